@@ -1,0 +1,17 @@
+# A layer is one folder of the source tree built as one shared library: layer(NAME LIBRARIES-IT-USES...)
+function(layer name)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp ${name}/*.h)
+  list(FILTER sources EXCLUDE REGEX "host/program/")
+  add_library(${name} SHARED ${sources})
+  target_link_libraries(${name} PUBLIC ${ARGN})
+  if(name STREQUAL platform)
+    target_precompile_headers(${name} PRIVATE <QtWidgets> <QtSql> <functional> <memory> <optional> <variant>)
+  endif()
+endfunction()
+
+# The data that the program carries inside itself: the table catalogue, code lists, maps, icons, the demo's messages.
+function(embed_data target)
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS data/*)
+  list(FILTER files EXCLUDE REGEX "/data/(lang/|CMakeLists)")
+  qt_add_resources(${target} data PREFIX /data BASE data FILES ${files})
+endfunction()

@@ -1,0 +1,176 @@
+#include "commkit/CustDialogs.h"
+#include "commkit/common.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QScreen>
+#include <QStyle>
+
+std::function<int(const QString &, TMsgDlgButtons)> messageResponder;
+
+namespace {
+
+const Texts texts("CustDialogs.lng");
+
+struct Kind
+{
+    const char *key, *fallback;
+    int icon;
+};
+constexpr Kind kinds[] {
+    {"DLG_WARNING", "Warning", QStyle::SP_MessageBoxWarning},
+    {"DLG_ERROR", "Error", QStyle::SP_MessageBoxCritical},
+    {"DLG_INFORMATION", "Information", QStyle::SP_MessageBoxInformation},
+    {"DLG_CONFIRMATION", "Confirm", QStyle::SP_MessageBoxQuestion},
+    {"DLG_CUSTOM", "", -1},
+};
+
+struct Button
+{
+    TMsgDlgBtn button;
+    const char *name, *key, *fallback;
+    int result;
+};
+constexpr Button buttonTable[] {
+    {mbYes, "Yes", "DLG_YES", "&Yes", mrYes},
+    {mbNo, "No", "DLG_NO", "&No", mrNo},
+    {mbOK, "OK", "DLG_OK", "OK", mrOk},
+    {mbCancel, "Cancel", "DLG_CANCEL", "Cancel", mrCancel},
+    {mbAbort, "Abort", "DLG_ABORT", "&Abort", mrAbort},
+    {mbRetry, "Retry", "DLG_RETRY", "&Retry", mrRetry},
+    {mbIgnore, "Ignore", "DLG_IGNORE", "&Ignore", mrIgnore},
+    {mbAll, "All", "DLG_ALL", "&All", mrAll},
+    {mbNoToAll, "NoToAll", "DLG_NO_ALL", "No To All", mrNoToAll},
+    {mbYesToAll, "YestoAll", "DLG_YES_ALL", "Yes to All", mrYesToAll},
+    {mbHelp, "Help", "DLG_HELP", "&Help", mrNone},
+    {mbClose, "Close", "DLG_CLOSE", "Close", mrClose},
+};
+
+QString textOr(const char *key, const char *fallback)
+{
+    const QString text = texts(key);
+    return text.isEmpty() ? QString::fromLatin1(fallback) : text;
+}
+
+// Escape presses OK when it stands without Cancel, or Cancel; otherwise the user has to choose.
+class Box : public QDialog
+{
+public:
+    using QDialog::QDialog;
+    bool escapable = false;
+
+protected:
+    void reject() override
+    {
+        if (escapable)
+            done(mrCancel);
+    }
+};
+
+}
+
+int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons)
+{
+    QString text = message;
+    text.replace("\n\r", "\n");
+    if (messageResponder)
+        return messageResponder(text, buttons);
+
+    Box box(QApplication::activeWindow());
+    box.setWindowTitle(title);
+    box.setFont(QFont(gsLng_Font, QApplication::font().pointSize()));
+    box.escapable = buttons.testFlag(mbCancel) || buttons == mbOK;
+
+    auto *layout = new QVBoxLayout(&box);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    layout->setSpacing(16);
+    auto *top = new QHBoxLayout;
+    top->setSpacing(14);
+    layout->addLayout(top);
+    if (kinds[kind].icon >= 0) {
+        auto *image = new QLabel;
+        image->setObjectName("Image");
+        image->setPixmap(box.style()->standardIcon(QStyle::StandardPixmap(kinds[kind].icon)).pixmap(32, 32));
+        top->addWidget(image, 0, Qt::AlignTop);
+    }
+    auto *label = new QLabel(text);
+    label->setObjectName("Message");
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    const int widest = QGuiApplication::primaryScreen()->availableGeometry().width() / 2;
+    const int natural = label->fontMetrics().boundingRect(QRect(0, 0, widest, 0), Qt::TextWordWrap, text).width();
+    label->setFixedWidth(qMax(160, natural + 8));
+    top->addWidget(label, 1, Qt::AlignVCenter);
+
+    auto *row = new QHBoxLayout;
+    row->addStretch();
+    layout->addLayout(row);
+    bool first = true;
+    for (const Button &one : buttonTable) {
+        if (!buttons.testFlag(one.button))
+            continue;
+        auto *button = new QPushButton(textOr(one.key, one.fallback));
+        button->setObjectName(one.name);
+        button->setDefault(first);
+        if (first)
+            button->setFocus();
+        first = false;
+        if (one.result != mrNone)
+            QObject::connect(button, &QPushButton::clicked, &box, [&box, &one] { box.done(one.result); });
+        row->addWidget(button);
+    }
+    row->addStretch();
+
+    QGuiApplication::setOverrideCursor(Qt::ArrowCursor); // the caller may show an hourglass
+    const int result = box.exec();
+    QGuiApplication::restoreOverrideCursor();
+    return result == mrCancel && buttons == mbOK ? mrOk : result;
+}
+
+int MessageDlgC(const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons)
+{
+    QString title = textOr(kinds[kind].key, kinds[kind].fallback);
+    if (title.isEmpty())
+        title = texts("DLG_OVRA_NAME");
+    return MsgDlg(title.isEmpty() ? QApplication::applicationDisplayName() : title, message, kind, buttons);
+}
+
+void ShowMessageC(const QString &message)
+{
+    const QString title = texts("DLG_OVRA_NAME");
+    MsgDlg(title.isEmpty() ? QApplication::applicationDisplayName() : title, message, mtCustom, mbOK);
+}
+
+void Msg(const QString &title, const QString &message, TMsgDlgType kind)
+{
+    MsgDlg(title, message, kind, mbOK);
+}
+
+bool Confirm(const QString &title, const QString &message)
+{
+    return MsgDlg(title, message, mtConfirmation, mbYesNo) == mrYes;
+}
+
+int ConfirmDlg(const QString &title, const QString &message, TMsgDlgButtons buttons)
+{
+    return MsgDlg(title, message, mtConfirmation, buttons);
+}
+
+MessageAnswers::MessageAnswers(std::initializer_list<int> answers) : m_previous(messageResponder), m_answers(answers)
+{
+    messageResponder = [this](const QString &message, TMsgDlgButtons buttons) {
+        m_messages << message;
+        if (m_answers.isEmpty())
+            return int(buttons.testFlag(mbYes) ? mrYes : mrOk);
+        return m_answers.size() > 1 ? m_answers.takeFirst() : m_answers.first();
+    };
+}
+
+MessageAnswers::~MessageAnswers()
+{
+    messageResponder = m_previous;
+}

@@ -1,0 +1,194 @@
+#include "commkit/common.h"
+#include "platform/data/error.h"
+#include "platform/data/value.h"
+
+#include <QDir>
+#include <QFile>
+#include <QRandomGenerator>
+#include <cmath>
+
+QString ServerPath, ServerBasePath, LocalPath, WorkPath, Local_Version, CompuName, oVRA_SQAID, sSMTPHost;
+bool IsGateway = false;
+QString sLoginID;
+
+bool IsStatus(int value, int pattern, int mask)
+{
+    return (value & mask) == pattern;
+}
+
+namespace {
+
+struct StatusBits
+{
+    int mask, value;
+    const char *text;
+};
+// In the order of TGenStatus. Two fields of two bits hold one state each.
+constexpr StatusBits statusBits[] {
+    {0x01, 0x01, "WORD_STATUS_PREP"},
+    {0x02, 0x02, "WORD_STATUS_VALID"},
+    {0x04, 0x04, "WORD_STATUS_SIGN"},
+    {0x08, 0x08, "WORD_STATUS_SEND"},
+    {0x30, 0x10, "WORD_STATUS_MVPROC"},
+    {0x30, 0x20, "WORD_STATUS_UD"},
+    {0xC0, 0x40, "WORD_STATUS_SE"},
+    {0xC0, 0x80, "WORD_STATUS_AE"},
+    {0xC0, 0xC0, "WORD_STATUS_ACK"},
+};
+
+const QString digits = QStringLiteral("0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ");
+
+}
+
+bool IsGeneralStatus(TGenStatus status, int value)
+{
+    return IsStatus(value, statusBits[status].value, statusBits[status].mask);
+}
+
+int SetGenStatus(TGenStatus status, int value)
+{
+    return (value & ~statusBits[status].mask) | statusBits[status].value;
+}
+
+int ResetGenStatus(TGenStatus status, int value)
+{
+    return value & ~statusBits[status].mask;
+}
+
+QString GetGenStatusDesc(int value)
+{
+    static const Texts texts("common.lng");
+    for (int status = gsACK; status >= gsPrepared; --status)
+        if (IsGeneralStatus(TGenStatus(status), value))
+            return texts(statusBits[status].text);
+    return {};
+}
+
+int Get36(QChar digit)
+{
+    return int(digits.indexOf(digit));
+}
+
+QString mod36(qint64 number)
+{
+    QString text;
+    for (number = qMax<qint64>(0, number); text.isEmpty() || number > 0; number /= 36)
+        text.prepend(digits.at(number % 36));
+    return text;
+}
+
+QString base36(qint64 number, int width)
+{
+    return mod36(number).rightJustified(width, '0');
+}
+
+double Value36(const QString &text)
+{
+    double value = 0;
+    for (const QChar digit : text)
+        value = value * 36 + Get36(digit);
+    return value;
+}
+
+QChar Modulus36(const QString &text)
+{
+    int sum = 0;
+    for (int i = 0; i < qMin<qsizetype>(13, text.size()); ++i)
+        if (const int value = Get36(text.at(i)); value > 0)
+            sum += value * (i % 2 ? 7 : 1);
+    return digits.at((36 - sum % 36) % 36);
+}
+
+QChar Modulus11(const QString &text)
+{
+    int sum = 0, weight = 2;
+    for (qsizetype i = qMin<qsizetype>(13, text.size()) - 1; i >= 0; --i, weight = weight == 10 ? 2 : weight + 1)
+        if (const int value = Get36(text.at(i)); value > 0)
+            sum += value * weight;
+    return digits.at(11 - sum % 11);
+}
+
+bool NotEmpty(const QString &text)
+{
+    return !isBlank(text);
+}
+
+bool ChkFormat(const QString &text, const QString &pattern, const QString &extra)
+{
+    if (isBlank(text) || text.size() != pattern.size())
+        return false;
+    const QString upper = text.toUpper();
+    for (int i = 0; i < upper.size(); ++i) {
+        const QChar c = upper.at(i), wanted = pattern.at(i);
+        const bool digit = c >= '0' && c <= '9', letter = c >= 'A' && c <= 'Z';
+        const bool fits = wanted == '9' ? digit
+            : wanted == 'A'             ? letter
+            : wanted == 'X'             ? digit || letter
+            : wanted == 'O'             ? extra.contains(c)
+                                        : wanted == '*' || wanted == c;
+        if (!fits)
+            return false;
+    }
+    return true;
+}
+
+QString PadR(const QString &text, int width) { return text.leftJustified(width).left(width); }
+QString PadL(const QString &text, int width) { return PadLChar(text, ' ', width); }
+QString PadLChar(const QString &text, QChar fill, int width) { return text.rightJustified(width, fill).left(width); }
+
+QString UserTitle(const QString &text, QChar separator, int field)
+{
+    const QStringList fields = text.split(separator);
+    return fields.at(qBound(0, field - 1, int(fields.size()) - 1));
+}
+
+QString AssignUserTitle(const QString &text, const QString &value, QChar separator, int field)
+{
+    QStringList fields = text.split(separator);
+    if (field < 1 || field > fields.size())
+        return text;
+    fields[field - 1] = value;
+    return fields.join(separator);
+}
+
+QString ExplorerBtnToString(Commands commands)
+{
+    static const QList<QPair<Command, QString>> words {{Command::Open, "OPEN;"}, {Command::Print, "PRINT;"},
+        {Command::Sign, "SIGN;"}, {Command::Delete, "DELETE;"}, {Command::Undelete, "UNDEL;"}, {Command::Find, "FIND;"}};
+    QString text;
+    for (const auto &[command, word] : words)
+        if (commands.testFlag(command))
+            text += word;
+    return text;
+}
+
+QDateTime CurrentDT()
+{
+    QDateTime now = QDateTime::currentDateTime();
+    now.setTime(QTime(now.time().hour(), now.time().minute(), now.time().second()));
+    return now;
+}
+
+QString MyTextOutOrgText(const QString &marked)
+{
+    QString text = marked;
+    for (qsizetype from = text.indexOf('{'); from >= 0; from = text.indexOf('{', from)) {
+        const qsizetype end = text.indexOf('}', from);
+        if (end < 0)
+            break;
+        text.remove(from, end - from + 1);
+    }
+    return text;
+}
+
+QString GetTemporaryFile(const QString &folder, const QString &prefix, const QString &extension)
+{
+    QDir().mkpath(folder);
+    for (int tries = 0; tries < 1000; ++tries) {
+        const QString name = prefix + base36(QRandomGenerator::global()->bounded(60466176), 5) + extension;
+        QFile file(QDir(folder).filePath(name));
+        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+            return file.fileName();
+    }
+    throw Error(QStringLiteral("No file can be created in %1.").arg(folder));
+}

@@ -1,0 +1,91 @@
+// What every module shares: texts by key, installation paths, status bits, base-36 numbers, small text helpers.
+#pragma once
+
+#include "platform/service/host.h"
+
+#include <QString>
+#include <QVariantList>
+
+// ---- Settings that the host sets before it loads the modules. Folders end in "/".
+extern QString ServerPath; // the program's shared folder
+extern QString ServerBasePath; // shared data: Lang/, Temp/ (locks), UPGRADE/
+extern QString LocalPath; // this workstation's folder: validation logs
+extern QString WorkPath; // where messages are built
+extern QString Local_Version;
+extern QString CompuName;
+extern QString oVRA_SQAID;
+extern QString sSMTPHost;
+extern bool IsGateway;
+// Set by the login.
+extern QString sLoginID;
+extern QString gsUserLang; // language folder of the texts that users see
+extern QString gsSysLang; // and of those in the system log
+extern QString gsLng_Font;
+extern int gsLng_FontSize;
+extern QString gsDateTimeFormat;
+
+// ---- Texts: <ServerBasePath>Lang/<language>/<unit>.lng, else the copy that came with the program
+QString Lang_XLat(const QString &language, const QString &file, const QString &key);
+// Fills %s, %d and their kin; throws Error "<language> <file> <key> entry error!" when they don't fit.
+QString Lang_XLat(const QString &language, const QString &file, const QString &key, const QVariantList &arguments);
+QString formatText(const QString &pattern, const QVariantList &arguments);
+QString Log_Str(const QString &key);
+QString GetCmpyRoleCaption(const QString &role);
+QString MapCategoryStrToLngVar(const QString &category);
+QString MapStatusStrToLngVar(const QString &status);
+void ReadLangXML();
+QStringList installedLanguages();
+QString languageFolder(const QString &language);
+
+// A unit's texts. Name the keys literally, so that a test can check each against the language files:
+//
+//     static const Texts texts("vexo_main.lng");
+//     texts("MSG_SAVED", umr)         in the user's language
+//     texts.log("SYS_SAVE", umr)      in the system's
+class Texts
+{
+public:
+    explicit Texts(const char *file) : m_file(file) { }
+    template <typename... A>
+    QString operator()(const QString &key, const A &...arguments) const { return in(gsUserLang, key, {QVariant(arguments)...}); }
+    template <typename... A>
+    QString log(const QString &key, const A &...arguments) const { return in(gsSysLang, key, {QVariant(arguments)...}); }
+    QString in(const QString &language, const QString &key, const QVariantList &arguments) const
+    {
+        return arguments.isEmpty() ? Lang_XLat(language, m_file, key) : Lang_XLat(language, m_file, key, arguments);
+    }
+
+private:
+    const char *m_file;
+};
+
+// ---- General status: the low byte of a message's status word
+enum TGenStatus { gsPrepared, gsCompleted, gsSigned, gsSent, gsMVProcessing, gsUndelivered, gsSE, gsAE, gsACK };
+bool IsStatus(int value, int pattern, int mask);
+bool IsGeneralStatus(TGenStatus status, int value);
+int SetGenStatus(TGenStatus status, int value);
+int ResetGenStatus(TGenStatus status, int value);
+QString GetGenStatusDesc(int value); // the most advanced one; empty when there is none
+
+// ---- Base 36 and the check characters of manifest references
+int Get36(QChar digit); // -1 when it is none
+QString mod36(qint64 number);
+QString base36(qint64 number, int width); // filled with "0" on the left
+double Value36(const QString &text);
+QChar Modulus36(const QString &text);
+QChar Modulus11(const QString &text);
+
+// ---- Text helpers
+bool NotEmpty(const QString &text);
+bool ChkFormat(const QString &text, const QString &pattern, const QString &extra = {});
+QString PadR(const QString &text, int width);
+QString PadL(const QString &text, int width);
+QString PadLChar(const QString &text, QChar fill, int width);
+QString UserTitle(const QString &text, QChar separator, int field); // the field'th piece, counted from 1
+QString AssignUserTitle(const QString &text, const QString &value, QChar separator, int field);
+QString ExplorerBtnToString(Commands commands); // "OPEN;PRINT;..."
+QDateTime CurrentDT(); // now, in whole seconds
+QString MyTextOutOrgText(const QString &marked); // without its colour and style tags in braces
+
+// Creates the file exclusively and returns its path: <folder><prefix>NNNNN<extension>.
+QString GetTemporaryFile(const QString &folder, const QString &prefix, const QString &extension);

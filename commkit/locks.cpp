@@ -1,0 +1,134 @@
+#include "commkit/locks.h"
+#include "commkit/common.h"
+
+#include <QCursor>
+#include <QDir>
+#include <QFile>
+#include <QGuiApplication>
+#include <QHash>
+#include <QThread>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+// The kernel drops a flock() when its holder ends, whatever ended it. Deleting an open file succeeds here, so a file
+// is only ever removed by whoever holds its lock.
+struct Lock::File
+{
+    QString path;
+    int descriptor = -1;
+    ~File();
+    bool take();
+};
+
+namespace {
+
+QHash<QString, std::weak_ptr<void>> &heldHere()
+{
+    static QHash<QString, std::weak_ptr<void>> locks;
+    return locks;
+}
+
+}
+
+bool Lock::File::take()
+{
+    const QByteArray name = QFile::encodeName(path);
+    descriptor = open(name.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0664);
+    if (descriptor < 0)
+        return false;
+    struct stat mine { }, there { };
+    // The holder may have removed the file between our opening and our locking it: then this is no lock.
+    if (flock(descriptor, LOCK_EX | LOCK_NB) == 0 && fstat(descriptor, &mine) == 0 && stat(name.constData(), &there) == 0
+        && mine.st_ino == there.st_ino)
+        return true;
+    close(descriptor);
+    descriptor = -1;
+    return false;
+}
+
+Lock::File::~File()
+{
+    if (descriptor < 0)
+        return;
+    QFile::remove(path);
+    close(descriptor);
+}
+
+// Names hold keys that were typed or came from outside; what isn't a letter, digit, "_" or "-" is written as its code.
+QString lockFilePath(const QString &name)
+{
+    QString file;
+    for (const QChar c : name.toUpper()) {
+        if ((c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '-')
+            file += c;
+        else
+            file += QString("%%1").arg(uint(c.unicode()), 4, 16, QChar('0')).replace("%%", "%");
+    }
+    return ServerBasePath + "Temp/" + file + ".lck";
+}
+
+Lock Lock::take(const QString &name, int tries)
+{
+    const QString path = lockFilePath(name);
+    Lock lock;
+    if (const auto held = heldHere().value(path).lock()) {
+        lock.m_file = std::static_pointer_cast<File>(held);
+        return lock;
+    }
+    QDir().mkpath(ServerBasePath + "Temp");
+    auto file = std::make_shared<File>();
+    file->path = path;
+    const bool window = qobject_cast<QGuiApplication *>(QCoreApplication::instance());
+    if (window)
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    for (int i = 0; i < tries && !lock; ++i) {
+        if (file->take())
+            lock.m_file = file;
+        else if (i + 1 < tries)
+            QThread::msleep(200);
+    }
+    if (window)
+        QGuiApplication::restoreOverrideCursor();
+    if (lock)
+        heldHere()[path] = std::static_pointer_cast<void>(lock.m_file);
+    return lock;
+}
+
+bool SetConcurrentRight(const QString &name, Lock &lock)
+{
+    if (!lock)
+        lock = Lock::take(name);
+    return bool(lock);
+}
+
+void ResetConcurrentRight(Lock &lock)
+{
+    lock.release();
+}
+
+void DeleteLockFile(const QString &name)
+{
+    if (QFile::exists(lockFilePath(name)))
+        Lock::take(name, 1); // its end removes the file
+}
+
+int MultiUsersExist()
+{
+    int held = 0;
+    const QDir folder(ServerBasePath + "Temp");
+    for (const QString &name : folder.entryList(QDir::Files))
+        if (name.endsWith(".lck", Qt::CaseInsensitive)) {
+            const int descriptor = open(QFile::encodeName(folder.filePath(name)).constData(), O_RDWR | O_CLOEXEC);
+            if (descriptor < 0)
+                continue;
+            if (flock(descriptor, LOCK_EX | LOCK_NB) == 0)
+                QFile::remove(folder.filePath(name));
+            else
+                ++held;
+            close(descriptor);
+        }
+    return held;
+}

@@ -1,0 +1,33 @@
+// Named locks that hold workstations apart: files under <ServerBasePath>Temp, held open and locked.
+//
+//     const Lock lock = Lock::take("EMCM_" + umr);
+//     if (!lock)
+//         ... someone else has it
+//
+// The lock ends with its last copy, or with the process, however that ends.
+#pragma once
+
+#include <QString>
+#include <memory>
+
+class Lock
+{
+public:
+    Lock() = default;
+    // Tries for about three seconds. Within one process the same name is counted, not refused.
+    static Lock take(const QString &name, int tries = 15);
+
+    explicit operator bool() const { return bool(m_file); }
+    void release() { m_file.reset(); }
+
+private:
+    struct File;
+    std::shared_ptr<File> m_file;
+};
+
+// The same under the names that modules know.
+bool SetConcurrentRight(const QString &name, Lock &lock);
+void ResetConcurrentRight(Lock &lock);
+void DeleteLockFile(const QString &name); // leaves a held lock alone
+int MultiUsersExist(); // removes stale files and returns how many locks others hold
+QString lockFilePath(const QString &name);

@@ -1,0 +1,118 @@
+#include "commkit/secrets.h"
+#include "platform/data/error.h"
+
+#include <QByteArray>
+#include <QFile>
+
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+namespace {
+
+QString keyPath;
+
+QByteArray randomBytes(int count)
+{
+    QByteArray bytes(count, 0);
+    if (RAND_bytes(reinterpret_cast<unsigned char *>(bytes.data()), count) != 1)
+        throw Error(QStringLiteral("The system gives no random numbers."));
+    return bytes;
+}
+
+QByteArray key()
+{
+    QFile file(keyPath);
+    const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    if (bytes.size() != 32)
+        throw Error(QStringLiteral("The key file %1 is missing or damaged.").arg(keyPath));
+    return bytes;
+}
+
+// Parameters travel with the hash, so that they can grow later.
+QByteArray scrypt(const QString &password, const QByteArray &salt, quint64 n, quint64 r, quint64 p)
+{
+    const QByteArray secret = password.trimmed().toUpper().toUtf8();
+    QByteArray hash(32, 0);
+    if (EVP_PBE_scrypt(secret.constData(), size_t(secret.size()), reinterpret_cast<const unsigned char *>(salt.constData()),
+            size_t(salt.size()), n, r, p, 256ull << 20, reinterpret_cast<unsigned char *>(hash.data()), 32) != 1)
+        throw Error(QStringLiteral("The password can't be hashed."));
+    return hash;
+}
+
+constexpr int nonceSize = 12, tagSize = 16;
+
+auto *bytesOf(QByteArray &array) { return reinterpret_cast<unsigned char *>(array.data()); }
+auto *bytesOf(const QByteArray &array) { return reinterpret_cast<const unsigned char *>(array.constData()); }
+
+}
+
+QString hashPassword(const QString &password)
+{
+    const QByteArray salt = randomBytes(16);
+    return QStringLiteral("scrypt$16384$8$1$%1$%2")
+        .arg(QString::fromLatin1(salt.toBase64()), QString::fromLatin1(scrypt(password, salt, 16384, 8, 1).toBase64()));
+}
+
+bool verifyPassword(const QString &password, const QString &hash)
+{
+    const QStringList parts = hash.split('$');
+    if (parts.size() != 6 || parts.first() != "scrypt")
+        return false;
+    const QByteArray stored = QByteArray::fromBase64(parts.at(5).toLatin1());
+    const QByteArray mine = scrypt(password, QByteArray::fromBase64(parts.at(4).toLatin1()), parts.at(1).toULongLong(),
+        parts.at(2).toULongLong(), parts.at(3).toULongLong());
+    return stored.size() == mine.size() && CRYPTO_memcmp(stored.constData(), mine.constData(), size_t(mine.size())) == 0;
+}
+
+QString Encrypt(const QString &text)
+{
+    if (text.isEmpty())
+        return {};
+    const QByteArray plain = text.toUtf8(), secret = key();
+    QByteArray result = randomBytes(nonceSize);
+    QByteArray cipher(plain.size(), 0), tag(tagSize, 0);
+    std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+    int length = 0;
+    if (EVP_EncryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, bytesOf(secret), bytesOf(std::as_const(result))) != 1
+        || EVP_EncryptUpdate(context.get(), bytesOf(cipher), &length, bytesOf(plain), int(plain.size())) != 1
+        || EVP_EncryptFinal_ex(context.get(), bytesOf(cipher) + length, &length) != 1
+        || EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_GET_TAG, tagSize, tag.data()) != 1)
+        throw Error(QStringLiteral("The text can't be encrypted."));
+    return QString::fromLatin1((result + cipher + tag).toBase64());
+}
+
+QString Decrypt(const QString &text)
+{
+    if (text.isEmpty())
+        return {};
+    const QByteArray all = QByteArray::fromBase64(text.toLatin1()), secret = key();
+    const QByteArray nonce = all.left(nonceSize), cipher = all.mid(nonceSize, all.size() - nonceSize - tagSize);
+    QByteArray tag = all.right(tagSize), plain(qMax<qsizetype>(1, cipher.size()), 0);
+    std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+    int length = 0, rest = 0;
+    if (all.size() < nonceSize + tagSize
+        || EVP_DecryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, bytesOf(secret), bytesOf(nonce)) != 1
+        || EVP_DecryptUpdate(context.get(), bytesOf(plain), &length, bytesOf(cipher), int(cipher.size())) != 1
+        || EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, tagSize, tag.data()) != 1
+        || EVP_DecryptFinal_ex(context.get(), bytesOf(plain) + length, &rest) != 1)
+        throw Error(QStringLiteral("A stored secret can't be read: it was changed, or the key file is another one."));
+    return QString::fromUtf8(plain.constData(), length + rest);
+}
+
+void setKeyFile(const QString &path)
+{
+    keyPath = path;
+}
+
+bool createKeyFile(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+        return false;
+    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup);
+    const QByteArray bytes = randomBytes(32);
+    if (file.write(bytes) != bytes.size())
+        throw Error(QStringLiteral("The key file %1 can't be written.").arg(path));
+    return true;
+}

@@ -1,0 +1,16 @@
+// Passwords: logins are kept as salted slow hashes, what must be read back is encrypted under the key file.
+#pragma once
+
+#include <QString>
+
+// Trimmed and upper-cased first, as the login does.
+QString hashPassword(const QString &password);
+bool verifyPassword(const QString &password, const QString &hash);
+
+// AES-256-GCM with a random nonce, as Base64. Decrypt throws Error when the text was changed or the key is another one.
+QString Encrypt(const QString &text);
+QString Decrypt(const QString &text);
+
+// The key file: 32 random bytes, readable by the program's group. Set its path before the first use.
+void setKeyFile(const QString &path);
+bool createKeyFile(const QString &path); // false when there is one already

@@ -1,0 +1,78 @@
+#include "commkit/sectionlist.h"
+
+void TSectionList::SetText(const QString &text)
+{
+    QString lines = text;
+    lines.replace("\r\n", "\n").replace('\r', '\n');
+    if (lines.endsWith('\n'))
+        lines.chop(1);
+    m_lines = lines.isEmpty() ? QStringList() : lines.split('\n');
+}
+
+QString TSectionList::text() const
+{
+    return m_lines.isEmpty() ? QString() : m_lines.join("\r\n") + "\r\n";
+}
+
+int TSectionList::header(const QString &section) const
+{
+    const QString wanted = "[" + section + "]";
+    for (int i = 0; i < m_lines.size(); ++i)
+        if (m_lines.at(i).compare(wanted, Qt::CaseInsensitive) == 0)
+            return i;
+    return -1;
+}
+
+int TSectionList::end(int header) const
+{
+    int at = header + 1;
+    while (at < m_lines.size() && !m_lines.at(at).startsWith('['))
+        ++at;
+    return at;
+}
+
+QStringList TSectionList::ReadSection(const QString &section) const
+{
+    const int at = header(section);
+    return at < 0 ? QStringList() : m_lines.mid(at + 1, end(at) - at - 1);
+}
+
+QString TSectionList::ReadString(const QString &section, const QString &ident, const QString &fallback) const
+{
+    QString value = fallback;
+    for (const QString &line : ReadSection(section))
+        if (line.startsWith(ident + "="))
+            value = line.mid(ident.size() + 1);
+    return value;
+}
+
+void TSectionList::DeleteSection(const QString &section)
+{
+    if (const int at = header(section); at >= 0)
+        m_lines.remove(at, end(at) - at);
+}
+
+void TSectionList::WriteSection(const QString &section, const QStringList &lines)
+{
+    DeleteSection(section);
+    m_lines << "[" + section + "]" << lines;
+}
+
+void TSectionList::WriteString(const QString &section, const QString &ident, const QString &value)
+{
+    const QString line = ident + "=" + value;
+    const int at = header(section);
+    if (at < 0) {
+        m_lines << "[" + section + "]" << line;
+        return;
+    }
+    bool replaced = false;
+    const int last = end(at);
+    for (int i = at + 1; i < last; ++i)
+        if (m_lines.at(i).startsWith(ident + "=")) {
+            m_lines[i] = line;
+            replaced = true;
+        }
+    if (!replaced)
+        m_lines.insert(last, line);
+}

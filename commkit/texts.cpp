@@ -1,0 +1,192 @@
+#include "commkit/common.h"
+#include "platform/data/error.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+#include <QMutex>
+#include <QRegularExpression>
+#include <QStringDecoder>
+#include <QXmlStreamReader>
+
+QString gsUserLang, gsSysLang;
+QString gsLng_Font = QStringLiteral("Microsoft Sans Serif");
+int gsLng_FontSize = 8;
+QString gsDateTimeFormat = QStringLiteral("yyyy/mm/dd");
+
+namespace {
+
+// The last six files read stay in memory, replaced in turn. The import asks from a thread of its own.
+struct Slot
+{
+    QString name;
+    QHash<QString, QString> texts;
+};
+Slot slots_[6];
+int nextSlot = 0;
+QMutex mutex;
+
+QString programFolder()
+{
+    const QDir bin(QCoreApplication::applicationDirPath());
+    for (const char *folder : {"../share/ovra/Lang", "../../share/ovra/Lang"})
+        if (bin.exists(folder))
+            return QDir::cleanPath(bin.filePath(folder)) + "/";
+    return {};
+}
+
+QHash<QString, QString> readTexts(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    QStringDecoder decode(QStringDecoder::Utf16LE);
+    const QString content = decode(file.readAll());
+    static const QRegularExpression lineEnd("\r\n|\n|\r");
+    QHash<QString, QString> texts;
+    for (const QString &line : content.split(lineEnd))
+        if (const qsizetype at = line.indexOf('='); at > 0)
+            if (const QString key = line.left(at).toUpper(); !texts.contains(key))
+                texts.insert(key, line.mid(at + 1));
+    return texts;
+}
+
+}
+
+QString languageFolder(const QString &language)
+{
+    if (!language.isEmpty() && !language.contains('/') && !language.contains("..")) {
+        static const QString program = programFolder();
+        for (const QString &root : {ServerBasePath.isEmpty() ? QString() : ServerBasePath + "Lang/", program})
+            if (!root.isEmpty() && QDir(root + language).exists())
+                return root + language + "/";
+    }
+    return {};
+}
+
+QStringList installedLanguages()
+{
+    QStringList languages;
+    for (const QString &root : {ServerBasePath + "Lang/", programFolder()})
+        for (const QString &name : QDir(root).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+            if (!languages.contains(name, Qt::CaseInsensitive))
+                languages << name;
+    return languages;
+}
+
+QString Lang_XLat(const QString &language, const QString &file, const QString &key)
+{
+    const QMutexLocker lock(&mutex);
+    const QString name = (file + "," + language).toUpper();
+    const Slot *slot = nullptr;
+    for (const Slot &one : slots_)
+        if (one.name == name)
+            slot = &one;
+    if (!slot) {
+        const QString folder = languageFolder(language);
+        if (folder.isEmpty() || !QFile::exists(folder + file))
+            return {};
+        slots_[nextSlot] = {name, readTexts(folder + file)};
+        slot = &slots_[nextSlot];
+        nextSlot = (nextSlot + 1) % 6;
+    }
+    return slot->texts.value(key.toUpper());
+}
+
+QString Lang_XLat(const QString &language, const QString &file, const QString &key, const QVariantList &arguments)
+{
+    const QString pattern = Lang_XLat(language, file, key);
+    try {
+        return formatText(pattern, arguments);
+    } catch (const Error &) {
+        throw Error(QStringLiteral("%1 %2 %3 entry error!").arg(language, file, key));
+    }
+}
+
+// %s text, %d whole number, %f decimal, %% a percent sign; %1:s takes the second argument, %5d fills to five places.
+QString formatText(const QString &pattern, const QVariantList &arguments)
+{
+    static const QRegularExpression directive("%(?:(%)|(?:(\\d+):)?(-)?(\\d+)?(?:\\.(\\d+))?([a-zA-Z]))");
+    QString text;
+    qsizetype from = 0, next = 0;
+    for (auto it = directive.globalMatch(pattern); it.hasNext();) {
+        const auto match = it.next();
+        text += pattern.mid(from, match.capturedStart() - from);
+        from = match.capturedEnd();
+        if (match.hasCaptured(1)) {
+            text += '%';
+            continue;
+        }
+        if (match.hasCaptured(2))
+            next = match.captured(2).toInt();
+        if (next >= arguments.size())
+            throw Error("A text needs more arguments than it was given: " + pattern);
+        const QVariant &argument = arguments.at(next++);
+        const int precision = match.hasCaptured(5) ? match.captured(5).toInt() : -1;
+        const char type = match.captured(6).at(0).toLower().toLatin1();
+        QString piece;
+        bool fits = true;
+        if (type == 's') {
+            piece = precision < 0 ? argument.toString() : argument.toString().left(precision);
+        } else if (type == 'd' || type == 'u') {
+            fits = argument.typeId() != QMetaType::QString;
+            piece = QString::number(argument.toLongLong());
+            if (precision > 0)
+                piece = piece.rightJustified(precision, '0');
+        } else if (type == 'f' || type == 'n') {
+            fits = argument.typeId() != QMetaType::QString;
+            piece = QString::number(argument.toDouble(), 'f', precision < 0 ? 2 : precision);
+        } else {
+            fits = false;
+        }
+        if (!fits)
+            throw Error("A text has a directive that doesn't fit its argument: " + pattern);
+        const int width = match.captured(4).toInt();
+        text += match.hasCaptured(3) && !match.captured(3).isEmpty() ? piece.leftJustified(width) : piece.rightJustified(width);
+    }
+    return text + pattern.mid(from);
+}
+
+QString Log_Str(const QString &key)
+{
+    return Lang_XLat(gsUserLang, "SysLogText.lng", key);
+}
+
+QString GetCmpyRoleCaption(const QString &role)
+{
+    return Lang_XLat(gsUserLang, "CmpyRoleText.lng", "ROLE_" + role);
+}
+
+QString MapCategoryStrToLngVar(const QString &category)
+{
+    static const QHash<QString, QString> numbers {{"COMMUNICATION", "1100"}, {"EXPORT", "1200"}, {"IMPORT", "1300"},
+        {"MAINTENANCE", "1400"}, {"OPERATION", "1500"}, {"SECURITY", "1600"}, {"QUICKFIX", "1700"}, {"SYSTEM", "1800"}};
+    return numbers.value(category.toUpper(), category);
+}
+
+QString MapStatusStrToLngVar(const QString &status)
+{
+    static const QHash<QString, QString> numbers {{"SUCCESS", "10"}, {"FAILED", "20"}};
+    return numbers.value(status.toUpper(), status);
+}
+
+void ReadLangXML()
+{
+    gsLng_Font = QStringLiteral("Microsoft Sans Serif");
+    gsLng_FontSize = 8;
+    gsDateTimeFormat = QStringLiteral("yyyy/mm/dd");
+    QFile file(languageFolder(gsUserLang) + "lang.xml");
+    if (!file.open(QIODevice::ReadOnly))
+        return;
+    QXmlStreamReader xml(&file);
+    while (xml.readNextStartElement()) {
+        if (xml.name() == u"defaultFontName")
+            gsLng_Font = xml.readElementText();
+        else if (xml.name() == u"defaultFontSize")
+            gsLng_FontSize = qMax(1, xml.readElementText().toInt());
+        else if (xml.name() == u"defaultDateTimeFormat")
+            gsDateTimeFormat = xml.readElementText();
+        else if (xml.name() != u"OVRA")
+            xml.skipCurrentElement();
+    }
+}

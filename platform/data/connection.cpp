@@ -1,0 +1,166 @@
+#include "platform/data/connection.h"
+
+#include <QSqlError>
+
+Connection &Connection::instance()
+{
+    static Connection connection;
+    return connection;
+}
+
+void Connection::open(const QString &failure)
+{
+    if (!m_database.open()) {
+        const QString reason = m_database.lastError().text();
+        close();
+        throw Error(failure + "\n" + reason);
+    }
+}
+
+void Connection::openFile(const QString &path)
+{
+    close();
+    m_server = false;
+    m_database = QSqlDatabase::addDatabase("QSQLITE", "ovra");
+    m_database.setDatabaseName(path);
+    m_database.setConnectOptions("QSQLITE_BUSY_TIMEOUT=10000");
+    open(QStringLiteral("The database %1 can't be opened.").arg(path));
+    for (const char *pragma : {"journal_mode = WAL", "synchronous = NORMAL", "foreign_keys = OFF"})
+        run(QStringLiteral("PRAGMA ") + pragma);
+}
+
+void Connection::openServer(const Server &server)
+{
+    close();
+    m_server = true;
+    m_database = QSqlDatabase::addDatabase("QPSQL", "ovra");
+    m_database.setHostName(server.host);
+    m_database.setPort(server.port);
+    m_database.setUserName(server.user);
+    m_database.setPassword(server.password);
+    m_database.setDatabaseName(server.database);
+    m_database.setConnectOptions("application_name=ovra;connect_timeout=10");
+    open(QStringLiteral("The database server %1 doesn't answer.").arg(server.host));
+    run("SET client_min_messages = warning");
+}
+
+void Connection::close()
+{
+    m_depth = 0;
+    m_commitHooks.clear();
+    m_rollbackHooks.clear();
+    if (!m_database.isValid())
+        return;
+    m_database.close();
+    m_database = {};
+    QSqlDatabase::removeDatabase("ovra");
+}
+
+QSqlQuery Connection::prepare(const QString &sql)
+{
+    if (!isOpen())
+        throw Error("The database isn't open.");
+    QSqlQuery query(m_database);
+    query.setForwardOnly(true);
+    if (!query.prepare(sql))
+        throw Error(query.lastError().text() + "\n" + sql);
+    return query;
+}
+
+void Connection::execute(QSqlQuery &query, const QVariantList &values)
+{
+    for (int i = 0; i < values.size(); ++i)
+        query.bindValue(i, boundValue(values.at(i)));
+    if (!query.exec())
+        throw Error(query.lastError().text() + "\n" + query.lastQuery());
+}
+
+QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
+{
+    if (!values.isEmpty()) {
+        QSqlQuery query = prepare(sql);
+        execute(query, values);
+        return query;
+    }
+    if (!isOpen())
+        throw Error("The database isn't open.");
+    QSqlQuery query(m_database);
+    query.setForwardOnly(true);
+    if (!query.exec(sql))
+        throw Error(query.lastError().text() + "\n" + sql);
+    return query;
+}
+
+Rows Connection::read(const QString &sql, const QVariantList &values, const QStringList &tables)
+{
+    QSqlQuery query = run(sql, values);
+    return Rows(query, tables);
+}
+
+Transaction::Transaction(Connection &connection) : m_connection(connection), m_depth(connection.m_depth + 1)
+{
+    if (m_depth > 1)
+        connection.run(QStringLiteral("SAVEPOINT level%1").arg(m_depth));
+    else // SQLite: a writer that waits at its start can't fail half way with "database is locked"
+        connection.run(connection.isServer() ? "BEGIN" : "BEGIN IMMEDIATE");
+    connection.m_depth = m_depth;
+}
+
+Transaction::~Transaction()
+{
+    if (!m_open)
+        return;
+    try {
+        rollback();
+    } catch (const Error &) {
+        // The connection is gone, and the transaction with it.
+    }
+}
+
+void Transaction::commit()
+{
+    Q_ASSERT(m_open && m_connection.m_depth == m_depth);
+    m_connection.run(m_depth > 1 ? QStringLiteral("RELEASE SAVEPOINT level%1").arg(m_depth) : QStringLiteral("COMMIT"));
+    m_open = false;
+    m_connection.m_depth = m_depth - 1;
+    if (m_depth > 1) {
+        for (auto *hooks : {&m_connection.m_commitHooks, &m_connection.m_rollbackHooks})
+            for (Connection::Hook &hook : *hooks)
+                hook.depth = qMin(hook.depth, m_depth - 1);
+        return;
+    }
+    m_connection.m_rollbackHooks.clear();
+    for (const Connection::Hook &hook : std::exchange(m_connection.m_commitHooks, {}))
+        hook.run();
+}
+
+void Transaction::rollback()
+{
+    m_open = false;
+    m_connection.m_depth = m_depth - 1;
+    QList<Connection::Hook> undone;
+    for (const Connection::Hook &hook : m_connection.m_rollbackHooks)
+        if (hook.depth >= m_depth)
+            undone.prepend(hook);
+    const auto mine = [this](const Connection::Hook &hook) { return hook.depth >= m_depth; };
+    m_connection.m_rollbackHooks.removeIf(mine);
+    m_connection.m_commitHooks.removeIf(mine);
+    for (const Connection::Hook &hook : undone)
+        hook.run();
+    if (m_depth > 1) {
+        m_connection.run(QStringLiteral("ROLLBACK TO SAVEPOINT level%1").arg(m_depth));
+        m_connection.run(QStringLiteral("RELEASE SAVEPOINT level%1").arg(m_depth));
+    } else {
+        m_connection.run("ROLLBACK");
+    }
+}
+
+void Transaction::afterCommit(std::function<void()> hook)
+{
+    m_connection.m_commitHooks << Connection::Hook {m_depth, std::move(hook)};
+}
+
+void Transaction::afterRollback(std::function<void()> hook)
+{
+    m_connection.m_rollbackHooks << Connection::Hook {m_depth, std::move(hook)};
+}

@@ -1,0 +1,78 @@
+// The program's one database connection, and the scope in which changes belong together.
+#pragma once
+
+#include "platform/data/error.h"
+#include "platform/data/rows.h"
+
+#include <QSqlDatabase>
+#include <QSqlQuery>
+#include <functional>
+
+class Connection
+{
+public:
+    static Connection &instance();
+
+    struct Server
+    {
+        QString host;
+        int port = 5432;
+        QString user, password, database;
+    };
+    void openFile(const QString &path); // SQLite
+    void openServer(const Server &server); // PostgreSQL
+    void close();
+    bool isOpen() const { return m_database.isOpen(); }
+    bool isServer() const { return m_server; }
+
+    // Runs one statement with its values bound to the "?"; throws Error with the driver's text.
+    QSqlQuery run(const QString &sql, const QVariantList &values = {});
+    QSqlQuery prepare(const QString &sql);
+    static void execute(QSqlQuery &query, const QVariantList &values);
+
+    // Reads a query whole. Columns get their declared types from the tables named, else from the driver.
+    Rows read(const QString &sql, const QVariantList &values = {}, const QStringList &tables = {});
+
+    bool inTransaction() const { return m_depth > 0; }
+
+private:
+    friend class Transaction;
+    void open(const QString &failure);
+    QSqlDatabase m_database;
+    bool m_server = false;
+    int m_depth = 0;
+    struct Hook
+    {
+        int depth;
+        std::function<void()> run;
+    };
+    QList<Hook> m_commitHooks, m_rollbackHooks;
+};
+
+// Everything between its construction and commit() happens whole or not at all: without commit() it rolls back.
+// An inner transaction is a savepoint: its failure leaves the outer one usable. Never hold one while a dialog waits.
+//
+//     Transaction t;
+//     updateData(...); insertData(...);
+//     t.afterCommit([=] { QFile::remove(file); });
+//     t.commit();
+class Transaction
+{
+public:
+    explicit Transaction(Connection &connection = Connection::instance());
+    ~Transaction();
+    Transaction(const Transaction &) = delete;
+    Transaction &operator=(const Transaction &) = delete;
+
+    void commit();
+    void rollback();
+    // Runs when the outermost transaction has committed: the place for deleting files and refreshing windows.
+    void afterCommit(std::function<void()> hook);
+    // Runs when this transaction, or one around it, was undone.
+    void afterRollback(std::function<void()> hook);
+
+private:
+    Connection &m_connection;
+    int m_depth;
+    bool m_open = true;
+};

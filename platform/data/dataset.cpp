@@ -1,0 +1,529 @@
+#include "platform/data/dataset.h"
+
+#include <QPointer>
+#include <algorithm>
+
+DataSet::DataSet(Writes writes, QObject *parent) : QObject(parent), m_writes(writes) { }
+
+void DataSet::open(const QString &table, const Where &where, const QString &order)
+{
+    Where full = where;
+    if (const auto [column, value] = Catalogue::instance().condition(table); !column.isEmpty())
+        full.is(column, value);
+    openSql(table, selectSql(table, where, order), full.values());
+}
+
+void DataSet::openSql(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others)
+{
+    m_table = &Catalogue::instance().table(table);
+    m_tables = QStringList {table} + others;
+    m_sql = sql;
+    m_values = values;
+    m_filter = {};
+    m_sortField = -1;
+    read(false);
+}
+
+void DataSet::reload()
+{
+    if (m_table)
+        read(true);
+}
+
+void DataSet::close()
+{
+    if (!isActive())
+        return;
+    m_records.clear();
+    m_view.clear();
+    m_current = -1;
+    m_touched = false;
+    m_table = nullptr;
+    setState(State::Inactive);
+    emit closed();
+    emit currentChanged();
+}
+
+void DataSet::read(bool keepPlace)
+{
+    const Rows rows = Connection::instance().read(m_sql, m_values, m_tables);
+    QVariantList place;
+    if (keepPlace && m_current >= 0)
+        for (const QString &column : m_table->key)
+            if (hasField(column))
+                place << value(column);
+    const QStringList placeColumns = m_table->key.mid(0, place.size());
+
+    m_names = rows.names();
+    m_types.clear();
+    m_baseColumn.clear();
+    m_index.clear();
+    for (int i = 0; i < m_names.size(); ++i) {
+        m_types << rows.type(i);
+        m_baseColumn << m_table->indexOf(m_names.at(i));
+        if (const quint64 hash = ColumnName(m_names.at(i)).hash(); !m_index.contains(hash))
+            m_index.insert(hash, i);
+    }
+    m_records.clear();
+    m_records.reserve(rows.size());
+    for (const Row row : rows) {
+        Record record {.id = m_nextId++};
+        record.values.reserve(m_names.size());
+        for (int i = 0; i < m_names.size(); ++i)
+            record.values << row.value(i);
+        record.original = record.values;
+        m_records << std::move(record);
+    }
+    m_touched = false;
+    m_current = -1;
+    m_state = State::Browse;
+    show(0);
+    if (!place.isEmpty())
+        locate(placeColumns, place);
+    emit stateChanged();
+    emit opened();
+    emit currentChanged();
+}
+
+// Rebuilds the view and stays on the wanted row, or on the one that took its place.
+void DataSet::show(qint64 wanted)
+{
+    const int before = m_current;
+    m_view.clear();
+    for (int i = 0; i < m_records.size(); ++i)
+        if (m_records.at(i).pending != Pending::Removed)
+            m_view << i;
+    if (m_filter) {
+        QList<int> kept;
+        for (int row = 0; row < m_view.size(); ++row)
+            if (m_filter(*this, row))
+                kept << m_view.at(row);
+        m_view = kept;
+    }
+    if (m_sortField >= 0)
+        std::stable_sort(m_view.begin(), m_view.end(), [this](int a, int b) {
+            if (m_descending)
+                std::swap(a, b);
+            const QVariant &left = m_records.at(a).values.at(m_sortField), &right = m_records.at(b).values.at(m_sortField);
+            if (m_types.at(m_sortField) == Type::Text)
+                return left.toString().compare(right.toString(), Qt::CaseInsensitive) < 0;
+            return QVariant::compare(left, right) == QPartialOrdering::Less;
+        });
+    m_current = m_view.isEmpty() ? -1 : qBound(0, before, int(m_view.size()) - 1);
+    for (int row = 0; row < m_view.size(); ++row)
+        if (m_records.at(m_view.at(row)).id == wanted)
+            m_current = row;
+}
+
+void DataSet::setFilter(Predicate filter)
+{
+    if (m_state != State::Browse && isActive())
+        post();
+    m_filter = std::move(filter);
+    show(bookmark());
+    emit rowsChanged();
+    emit currentChanged();
+}
+
+void DataSet::sort(const QString &column, bool descending)
+{
+    m_sortField = column.isEmpty() ? -1 : indexOf(column);
+    m_descending = descending;
+    show(bookmark());
+    emit rowsChanged();
+}
+
+void DataSet::setRecNo(int row)
+{
+    if (row < 0 || row >= recordCount() || row == m_current)
+        return;
+    if (m_state != State::Browse)
+        post();
+    m_current = qMin(row, recordCount() - 1);
+    emit currentChanged();
+}
+
+bool DataSet::next()
+{
+    if (m_current + 1 >= recordCount())
+        return false;
+    setRecNo(m_current + 1);
+    return true;
+}
+
+bool DataSet::prior()
+{
+    if (m_current <= 0)
+        return false;
+    setRecNo(m_current - 1);
+    return true;
+}
+
+bool DataSet::locate(const QStringList &columns, const QVariantList &values)
+{
+    QList<int> fields;
+    for (const QString &column : columns)
+        fields << indexOf(column);
+    for (int row = 0; row < recordCount(); ++row) {
+        const Record &record = m_records.at(m_view.at(row));
+        bool same = true;
+        for (int i = 0; same && i < fields.size(); ++i)
+            same = sameText(record.values.at(fields.at(i)).toString(), values.value(i).toString());
+        if (same) {
+            setRecNo(row);
+            return true;
+        }
+    }
+    return false;
+}
+
+qint64 DataSet::bookmark(int row) const
+{
+    const Record *record = recordAt(row);
+    return record ? record->id : 0;
+}
+
+bool DataSet::goTo(qint64 bookmark)
+{
+    for (int row = 0; row < recordCount(); ++row)
+        if (m_records.at(m_view.at(row)).id == bookmark) {
+            setRecNo(row);
+            return true;
+        }
+    return false;
+}
+
+int DataSet::indexOf(ColumnName column) const
+{
+    const int at = m_index.value(column.hash(), -1);
+    if (at < 0)
+        throw Error(isActive() ? QStringLiteral("A field was asked for that %1 doesn't have.").arg(m_table->name)
+                               : QStringLiteral("The dataset isn't open."));
+    return at;
+}
+
+const DataSet::Record *DataSet::recordAt(int row) const
+{
+    if (row < 0)
+        row = m_current;
+    return row >= 0 && row < recordCount() ? &m_records.at(m_view.at(row)) : nullptr;
+}
+
+DataSet::Record &DataSet::current()
+{
+    if (m_current < 0)
+        throw Error(QStringLiteral("There is no row to change."));
+    return m_records[m_view.at(m_current)];
+}
+
+QVariant DataSet::value(ColumnName column, int row) const
+{
+    const int field = indexOf(column);
+    const Record *record = recordAt(row);
+    return record ? record->values.at(field) : QVariant();
+}
+
+QString DataSet::text(ColumnName column, int row) const
+{
+    return valueText(value(column, row), m_types.at(indexOf(column)));
+}
+
+Type DataSet::fieldType(ColumnName column) const
+{
+    return m_types.at(indexOf(column));
+}
+
+int DataSet::width(ColumnName column) const
+{
+    const int base = m_baseColumn.at(indexOf(column));
+    return base < 0 ? 0 : m_table->columns.at(base).width;
+}
+
+void DataSet::put(int field, const QVariant &value)
+{
+    edit();
+    const int base = m_baseColumn.at(field);
+    const bool key = base >= 0 && m_table->columns.at(base).key;
+    QVariant stored = value;
+    if (m_types.at(field) == Type::Text && value.toString().isEmpty())
+        stored = key ? QVariant(QString("")) : QVariant();
+    QVariant &held = current().values[field];
+    if (held == stored && held.isNull() == stored.isNull())
+        return;
+    held = stored;
+    emit fieldChanged(m_names.at(field));
+}
+
+void DataSet::setValue(ColumnName column, const QVariant &value)
+{
+    const int field = indexOf(column);
+    put(field, typedValue(value, m_types.at(field)));
+}
+
+void DataSet::setText(ColumnName column, const QString &text)
+{
+    const int field = indexOf(column);
+    put(field, valueFromText(text, m_types.at(field)));
+}
+
+void DataSet::setState(State state)
+{
+    if (m_state == state)
+        return;
+    m_state = state;
+    emit stateChanged();
+}
+
+void DataSet::edit()
+{
+    if (m_state == State::Edit || m_state == State::Insert)
+        return;
+    m_before = current().values;
+    m_pendingBefore = current().pending;
+    setState(State::Edit);
+}
+
+void DataSet::append(const Fields &fields)
+{
+    if (!isActive())
+        throw Error(QStringLiteral("The dataset isn't open."));
+    if (m_state != State::Browse)
+        post();
+    Record record {.id = m_nextId++, .pending = Pending::Inserted};
+    for (int i = 0; i < m_names.size(); ++i) {
+        const int base = m_baseColumn.at(i);
+        record.values << (base < 0 ? QVariant() : typedValue(m_table->columns.at(base).fallback, m_types.at(i)));
+    }
+    record.original = record.values;
+    m_records << record;
+    m_view << int(m_records.size()) - 1; // shown whatever the filter says, until the next post
+    m_current = recordCount() - 1;
+    setState(State::Insert);
+    emit rowsChanged();
+    emit currentChanged();
+    for (const auto &[column, value] : fields)
+        setValue(column, value);
+}
+
+void DataSet::post()
+{
+    if (m_state != State::Edit && m_state != State::Insert)
+        return;
+    if (beforePost)
+        beforePost();
+    Record &record = current();
+    if (m_state == State::Edit && record.pending == Pending::None && record.values != record.original)
+        record.pending = Pending::Updated;
+    const qint64 place = record.id;
+    const State before = m_state;
+    setState(State::Browse);
+    if (m_writes == Writes::AtPost) {
+        try {
+            updateBatch();
+        } catch (const Error &) {
+            setState(before);
+            throw;
+        }
+    }
+    if (m_filter || m_sortField >= 0) {
+        show(place);
+        emit rowsChanged();
+    }
+}
+
+void DataSet::cancel()
+{
+    if (m_state != State::Edit && m_state != State::Insert)
+        return;
+    qint64 place = 0;
+    if (m_state == State::Edit) {
+        current().values = m_before;
+        current().pending = m_pendingBefore;
+        place = bookmark();
+    } else {
+        m_records.removeAt(m_view.at(m_current));
+    }
+    setState(State::Browse);
+    show(place);
+    emit rowsChanged();
+    emit currentChanged();
+}
+
+void DataSet::remove()
+{
+    if (m_state == State::Insert)
+        return cancel();
+    if (m_state == State::Edit)
+        cancel();
+    Record &record = current();
+    if (record.pending == Pending::Inserted)
+        m_records.removeAt(m_view.at(m_current));
+    else
+        record.pending = Pending::Removed;
+    show(0);
+    if (m_writes == Writes::AtPost)
+        updateBatch();
+    emit rowsChanged();
+    emit currentChanged();
+}
+
+bool DataSet::isChanged() const
+{
+    if (m_touched || m_state == State::Insert)
+        return true;
+    if (m_state == State::Edit && recordAt(-1)->values != m_before)
+        return true;
+    return std::any_of(m_records.begin(), m_records.end(), [](const Record &r) { return r.pending != Pending::None; });
+}
+
+void DataSet::cancelBatch()
+{
+    if (!isActive())
+        return;
+    if (m_state != State::Browse)
+        cancel();
+    const qint64 place = bookmark();
+    m_records.removeIf([](const Record &record) { return record.pending == Pending::Inserted; });
+    for (Record &record : m_records) {
+        record.values = record.original;
+        record.pending = Pending::None;
+    }
+    m_touched = false;
+    show(place);
+    emit rowsChanged();
+    emit currentChanged();
+}
+
+void DataSet::updateBatch()
+{
+    if (!isActive())
+        return;
+    post();
+    if (!isChanged()) {
+        return;
+    }
+    QList<Record> undo;
+    Transaction transaction;
+    try {
+        write(undo);
+    } catch (const Error &) {
+        restore(undo);
+        throw;
+    }
+    m_touched = false;
+    // An outer transaction may still fail: then everything written here is pending again.
+    transaction.afterRollback([self = QPointer(this), undo] {
+        if (self)
+            self->restore(undo);
+    });
+    transaction.commit();
+}
+
+// Writes removals first, so that a key may move from one row to another, then changes, then new rows.
+void DataSet::write(QList<Record> &undo)
+{
+    Connection &db = Connection::instance();
+    QHash<QString, QSqlQuery> prepared;
+    const auto run = [&](const QString &sql, const QVariantList &values) -> QSqlQuery & {
+        auto found = prepared.find(sql);
+        if (found == prepared.end())
+            found = prepared.insert(sql, db.prepare(sql));
+        Connection::execute(*found, values);
+        return *found;
+    };
+    const auto keyOf = [&](const Record &record, QVariantList &values) {
+        QStringList parts;
+        for (const QString &column : m_table->key) {
+            parts << column + " = ?";
+            values << record.original.at(indexOf(column));
+        }
+        return parts.join(" AND ");
+    };
+    const auto taken = [this] {
+        return Error(QStringLiteral("Someone else has changed or removed this row of %1 meanwhile.").arg(m_table->name));
+    };
+
+    QList<Record> kept;
+    for (const Record &record : m_records) {
+        if (record.pending != Pending::Removed) {
+            kept << record;
+            continue;
+        }
+        undo << record;
+        QVariantList values;
+        const QString key = keyOf(record, values);
+        run("DELETE FROM " + m_table->name + " WHERE " + key, values);
+    }
+    const qint64 place = bookmark();
+    m_records = kept;
+
+    for (Record &record : m_records) {
+        if (record.pending != Pending::Updated)
+            continue;
+        QStringList settings, conflicts;
+        QVariantList values, originals;
+        for (int i = 0; i < m_names.size(); ++i) {
+            if (m_baseColumn.at(i) < 0 || record.values.at(i) == record.original.at(i))
+                continue;
+            const Column &column = m_table->columns.at(m_baseColumn.at(i));
+            settings << column.name + " = ?";
+            values << (column.required && record.values.at(i).isNull() ? column.fallback : record.values.at(i));
+            conflicts << " AND " + column.name + " IS NOT DISTINCT FROM ?";
+            originals << record.original.at(i);
+        }
+        if (!settings.isEmpty()) {
+            const QString key = keyOf(record, values);
+            values += originals;
+            if (run("UPDATE " + m_table->name + " SET " + settings.join(", ") + " WHERE " + key + conflicts.join(""), values)
+                    .numRowsAffected() != 1)
+                throw taken();
+        }
+        undo << record;
+        record.original = record.values;
+        record.pending = Pending::None;
+    }
+
+    for (Record &record : m_records) {
+        if (record.pending != Pending::Inserted)
+            continue;
+        Fields fields;
+        int identity = -1;
+        for (int i = 0; i < m_names.size(); ++i) {
+            if (m_baseColumn.at(i) < 0)
+                continue;
+            const Column &column = m_table->columns.at(m_baseColumn.at(i));
+            if (column.type == Type::Identity)
+                identity = i;
+            if (!record.values.at(i).isNull())
+                fields << qMakePair(column.name, record.values.at(i));
+        }
+        const QVariant number = insertData(m_table->name, fields);
+        undo << record;
+        if (identity >= 0)
+            record.values[identity] = number;
+        record.original = record.values;
+        record.pending = Pending::None;
+    }
+    show(place);
+}
+
+// Makes rows pending again after a rollback; what was typed since stays.
+void DataSet::restore(const QList<Record> &undo)
+{
+    const qint64 place = bookmark();
+    for (const Record &old : undo) {
+        const auto found = std::find_if(m_records.begin(), m_records.end(), [&](const Record &r) { return r.id == old.id; });
+        if (found == m_records.end()) {
+            m_records << old;
+            continue;
+        }
+        found->original = old.original;
+        found->pending = old.pending;
+        for (int i = 0; i < m_names.size(); ++i) // the number that the database had given is void
+            if (const int base = m_baseColumn.at(i); base >= 0 && m_table->columns.at(base).type == Type::Identity)
+                found->values[i] = old.values.at(i);
+    }
+    show(place);
+    emit rowsChanged();
+    emit currentChanged();
+}

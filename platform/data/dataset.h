@@ -1,0 +1,132 @@
+// Rows that a window edits: a cursor, pending changes, and one write that succeeds whole or leaves them pending.
+//
+//     DataSet bills;
+//     bills.open("M_MASTER", {{"UMR", umr}});
+//     bills.locate({"MASTER_ID"}, {3});
+//     bills.setText("MASTER_REF", "BL0001"); // starts an edit by itself
+//     bills.updateBatch(); // throws Error and keeps the edits when it fails
+//
+// Several windows may share one dataset: they then share its rows and its current row.
+#pragma once
+
+#include "platform/data/routines.h"
+
+#include <QObject>
+#include <functional>
+
+class DataSet : public QObject
+{
+    Q_OBJECT
+public:
+    enum class Writes { InBatch, AtPost }; // AtPost: every post() goes to the database at once
+    enum class State { Inactive, Browse, Edit, Insert };
+
+    explicit DataSet(Writes writes = Writes::InBatch, QObject *parent = nullptr);
+
+    // Opening drops pending edits: ask and save before.
+    void open(const QString &table, const Where &where = {}, const QString &order = {});
+    // A join or partial select; changes go to `table`, whose key must be among the columns.
+    void openSql(const QString &table, const QString &sql, const QVariantList &values = {}, const QStringList &others = {});
+    void reload(); // the same query again; stays on the same row, by key
+    void close();
+    bool isActive() const { return m_state != State::Inactive; }
+    State state() const { return m_state; }
+    const Table *table() const { return m_table; }
+
+    // Rows as the filter and the sorting show them.
+    int recordCount() const { return int(m_view.size()); }
+    bool isEmpty() const { return m_view.isEmpty(); }
+    int recNo() const { return m_current; } // from 0; -1 when there is no row
+    void setRecNo(int row);
+    void first() { setRecNo(0); }
+    void last() { setRecNo(recordCount() - 1); }
+    bool next(); // false at the end, where the current row stays
+    bool prior();
+    bool locate(const QStringList &columns, const QVariantList &values); // a miss leaves the current row
+    // Names a row for as long as the dataset is open, whatever is sorted, filtered or removed meanwhile.
+    qint64 bookmark(int row = -1) const;
+    bool goTo(qint64 bookmark);
+
+    using Predicate = std::function<bool(const DataSet &, int row)>;
+    void setFilter(Predicate filter); // an empty one shows all rows
+    void sort(const QString &column, bool descending = false);
+
+    // Fields of the current row, or of another row of the view.
+    bool hasField(ColumnName column) const { return m_index.contains(column.hash()); }
+    QVariant value(ColumnName column, int row = -1) const;
+    QString text(ColumnName column, int row = -1) const;
+    bool isNull(ColumnName column, int row = -1) const { return value(column, row).isNull(); }
+    bool toBool(ColumnName column) const { return value(column).toBool(); }
+    int toInt(ColumnName column) const { return value(column).toInt(); }
+    double toDouble(ColumnName column) const { return value(column).toDouble(); }
+    QDateTime toDateTime(ColumnName column) const { return value(column).toDateTime(); }
+    int width(ColumnName column) const; // the most characters that the field takes; 0 = no limit
+    const QStringList &fieldNames() const { return m_names; }
+    Type fieldType(ColumnName column) const;
+
+    // An empty text stores null, except in the key. Both start an edit when the row isn't being edited.
+    void setValue(ColumnName column, const QVariant &value);
+    void setText(ColumnName column, const QString &text); // throws Error when it isn't a value of the column
+
+    void edit();
+    void append(const Fields &fields = {});
+    void post();
+    void cancel(); // takes back what wasn't posted
+    void remove();
+    void updateBatch(); // posts, then writes everything pending in one transaction
+    void cancelBatch(); // takes back everything pending
+
+    // Anything that updateBatch() would write, or a mark set by touch().
+    bool isChanged() const;
+    void touch() { m_touched = true; }
+
+    std::function<void()> beforePost; // may complete the row, or throw Error to refuse it
+
+signals:
+    void opened(); // rows were read
+    void closed();
+    void currentChanged(); // another row, or none
+    void fieldChanged(const QString &column); // of the current row, by a user or by code
+    void rowsChanged(); // added, removed, filtered, sorted or taken back
+    void stateChanged();
+
+private:
+    enum class Pending { None, Inserted, Updated, Removed };
+    struct Record
+    {
+        qint64 id = 0;
+        QVariantList values;
+        QVariantList original; // as in the database
+        Pending pending = Pending::None;
+    };
+    int indexOf(ColumnName column) const;
+    Record &current();
+    const Record *recordAt(int row) const;
+    void read(bool keepPlace);
+    void show(qint64 wanted);
+    void setState(State state);
+    void put(int field, const QVariant &value);
+    void write(QList<Record> &undo);
+    void restore(const QList<Record> &undo);
+
+    Writes m_writes;
+    State m_state = State::Inactive;
+    const Table *m_table = nullptr;
+    QString m_sql;
+    QVariantList m_values;
+    QStringList m_tables;
+    QStringList m_names;
+    QList<Type> m_types;
+    QList<int> m_baseColumn; // the table's column behind each field, or -1
+    QHash<quint64, int> m_index;
+    QList<Record> m_records;
+    QList<int> m_view; // positions in m_records
+    int m_current = -1;
+    qint64 m_nextId = 1;
+    QVariantList m_before; // the current row before its edit
+    Pending m_pendingBefore = Pending::None;
+    Predicate m_filter;
+    int m_sortField = -1;
+    bool m_descending = false;
+    bool m_touched = false;
+};

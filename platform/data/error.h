@@ -1,0 +1,18 @@
+// The program's one exception: a text that can be shown to the user.
+#pragma once
+
+#include <QString>
+#include <exception>
+
+class Error : public std::exception
+{
+public:
+    explicit Error(const QString &text) : m_text(text), m_bytes(text.toUtf8()) { }
+
+    const QString &text() const { return m_text; }
+    const char *what() const noexcept override { return m_bytes.constData(); }
+
+private:
+    QString m_text;
+    QByteArray m_bytes;
+};

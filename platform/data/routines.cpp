@@ -1,0 +1,329 @@
+#include "platform/data/routines.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+Connection &db() { return Connection::instance(); }
+
+// Names come from the program, but a slip must fail here and not reach the database as SQL.
+const QString &checked(const QString &name)
+{
+    static const QRegularExpression allowed("\\A(\\w+\\.)?(\\w+|\\*)\\z");
+    if (!allowed.match(name).hasMatch())
+        throw Error(QStringLiteral("'%1' is not the name of a column.").arg(name));
+    return name;
+}
+
+QString orderOf(const QString &order)
+{
+    QStringList parts;
+    for (const QString &part : order.split(',', Qt::SkipEmptyParts)) {
+        const QStringList words = part.simplified().split(' ');
+        const bool descending = words.size() > 1 && words.at(1).compare("DESC", Qt::CaseInsensitive) == 0;
+        parts << checked(words.first()) + (descending ? " DESC" : "");
+    }
+    return parts.join(", ");
+}
+
+// A second name's own condition joins every search by it.
+Where conditioned(const QString &table, const Where &where)
+{
+    const auto [column, value] = Catalogue::instance().condition(table);
+    return column.isEmpty() ? where : Where(where).is(column, value);
+}
+
+QString marks(qsizetype count)
+{
+    return QStringList(count, "?").join(", ");
+}
+
+// Key texts are stored without trailing blanks, since comparisons ignore them.
+QVariant stored(const Column &column, const QVariant &value)
+{
+    if (column.type != Type::Text)
+        return value;
+    QString text = value.toString();
+    if (column.key)
+        while (text.endsWith(' '))
+            text.chop(1);
+    return text.isEmpty() ? (column.key ? QVariant(QString("")) : QVariant()) : QVariant(text);
+}
+
+QString located(const Table &table, const Space &space)
+{
+    const QString name = space.version ? table.name + "_HISTORY" : table.name;
+    return space.archive.isEmpty() ? name : checked(space.archive + "." + name);
+}
+
+}
+
+QString likePattern(const QString &userText, Wildcards wildcards)
+{
+    QString pattern;
+    for (const QChar c : userText) {
+        if (c == '*')
+            pattern += '%';
+        else if (c == '?' && wildcards == Wildcards::StarAndQuestion)
+            pattern += '_';
+        else if (c == '%' || c == '_' || c == '\\')
+            pattern += QString("\\") + c;
+        else
+            pattern += c;
+    }
+    return pattern;
+}
+
+Where::Where(std::initializer_list<std::pair<const char *, QVariant>> equal)
+{
+    for (const auto &[column, value] : equal)
+        is(column, value);
+}
+
+Where &Where::raw(const QString &sql, const QVariantList &values)
+{
+    m_sql += (m_sql.isEmpty() ? "" : " AND ") + sql;
+    m_values += values;
+    return *this;
+}
+
+Where &Where::is(const QString &column, const QVariant &value)
+{
+    if (value.isNull() || (value.typeId() == QMetaType::QString && value.toString().isEmpty()))
+        return raw(QStringLiteral("(%1 IS NULL OR CAST(%1 AS TEXT) = '')").arg(checked(column)));
+    return compare(column, "=", value);
+}
+
+Where &Where::isNot(const QString &column, const QVariant &value)
+{
+    if (value.isNull() || (value.typeId() == QMetaType::QString && value.toString().isEmpty()))
+        return raw(QStringLiteral("CAST(%1 AS TEXT) <> ''").arg(checked(column)));
+    return compare(column, "<>", value);
+}
+
+Where &Where::compare(const QString &column, const char *operation, const QVariant &value)
+{
+    return raw(QStringLiteral("%1 %2 ?").arg(checked(column), QLatin1String(operation)), {value});
+}
+
+Where &Where::like(const QString &column, const QString &pattern)
+{
+    return raw(checked(column) + " LIKE ? ESCAPE '\\'", {pattern});
+}
+
+Where &Where::in(const QString &column, const QVariantList &values)
+{
+    return values.isEmpty() ? raw("1 = 0") : raw(checked(column) + " IN (" + marks(values.size()) + ")", values);
+}
+
+Where &Where::notIn(const QString &column, const QVariantList &values)
+{
+    if (values.isEmpty())
+        return *this;
+    return raw(QStringLiteral("(%1 IS NULL OR %1 NOT IN (%2))").arg(checked(column), marks(values.size())), values);
+}
+
+Where &Where::anyOf(const QList<Where> &alternatives)
+{
+    QStringList parts;
+    QVariantList values;
+    for (const Where &alternative : alternatives) {
+        parts << alternative.m_sql;
+        values += alternative.m_values;
+    }
+    return parts.isEmpty() ? *this : raw("(" + parts.join(" OR ") + ")", values);
+}
+
+Where &Where::all(const Where &others)
+{
+    return others.isEmpty() ? *this : raw(others.m_sql, others.m_values);
+}
+
+QString selectSql(const QString &table, const Where &where, const QString &order, const QString &columns)
+{
+    const Table &base = Catalogue::instance().table(table);
+    QStringList names;
+    for (const QString &column : columns.split(','))
+        names << checked(column.trimmed());
+    const QString sorting = orderOf(order.isEmpty() ? base.key.join(',') : order);
+    return "SELECT " + names.join(", ") + " FROM " + base.name + conditioned(table, where).clause()
+        + (sorting.isEmpty() ? QString() : " ORDER BY " + sorting);
+}
+
+Rows selectRows(const QString &table, const Where &where, const QString &order, const QString &columns)
+{
+    return db().read(selectSql(table, where, order, columns), conditioned(table, where).values(), {table});
+}
+
+Row selectRow(const QString &table, const Where &where)
+{
+    return db().read(selectSql(table, where, {}) + " LIMIT 1", conditioned(table, where).values(), {table}).first();
+}
+
+int countRows(const QString &table, const Where &where)
+{
+    const Where full = conditioned(table, where);
+    const QString &name = Catalogue::instance().table(table).name;
+    return db().read("SELECT COUNT(*) AS N FROM " + name + full.clause(), full.values()).first().toInt("N");
+}
+
+QVariant insertData(const QString &table, const Fields &fields)
+{
+    const Table &base = Catalogue::instance().table(table);
+    QStringList columns;
+    QVariantList values;
+    for (const auto &[name, value] : fields) {
+        const Column &column = base.column(name);
+        if (column.required && value.isNull() && !column.key)
+            continue; // the default speaks
+        columns << column.name;
+        values << stored(column, value);
+    }
+    if (const auto [column, value] = Catalogue::instance().condition(table); !column.isEmpty()) {
+        columns << column;
+        values << value;
+    }
+    QString sql = "INSERT INTO " + base.name + " (" + columns.join(", ") + ") VALUES (" + marks(columns.size()) + ")";
+    const auto identity = std::find_if(base.columns.begin(), base.columns.end(),
+        [](const Column &column) { return column.type == Type::Identity; });
+    if (identity == base.columns.end()) {
+        db().run(sql, values);
+        return {};
+    }
+    QSqlQuery query = db().run(sql + " RETURNING " + identity->name, values);
+    query.next();
+    return query.value(0).toLongLong();
+}
+
+int updateData(const QString &table, const Fields &fields, const Where &where)
+{
+    const Table &base = Catalogue::instance().table(table);
+    const Where full = conditioned(table, where);
+    QStringList settings;
+    QVariantList values;
+    for (const auto &[name, value] : fields) {
+        const Column &column = base.column(name);
+        settings << column.name + " = ?";
+        values << stored(column, value);
+    }
+    return db().run("UPDATE " + base.name + " SET " + settings.join(", ") + full.clause(), values + full.values())
+        .numRowsAffected();
+}
+
+int deleteData(const QString &table, const Where &where)
+{
+    const Where full = conditioned(table, where);
+    return db().run("DELETE FROM " + Catalogue::instance().table(table).name + full.clause(), full.values())
+        .numRowsAffected();
+}
+
+void insertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
+{
+    const Table &base = Catalogue::instance().table(table);
+    QList<const Column *> targets;
+    for (const QString &name : columns)
+        targets << &base.column(name);
+    const QString head = "INSERT INTO " + base.name + " (" + columns.join(", ") + ") VALUES ";
+    const QString tuple = "(" + marks(columns.size()) + ")";
+    // Hundreds of rows a statement, within the number of values that a database takes in one.
+    const qsizetype most = qBound(1, 30000 / qMax(1, int(columns.size())), 200);
+    QSqlQuery query;
+    qsizetype prepared = 0;
+    Transaction transaction;
+    for (qsizetype from = 0; from < rows.size(); from += most) {
+        const qsizetype count = qMin(most, rows.size() - from);
+        if (count != prepared) {
+            query = db().prepare(head + QStringList(count, tuple).join(", "));
+            prepared = count;
+        }
+        QVariantList values;
+        values.reserve(count * columns.size());
+        for (qsizetype row = from; row < from + count; ++row)
+            for (qsizetype i = 0; i < columns.size(); ++i) {
+                const QVariant value = stored(*targets.at(i), rows.at(row).value(i));
+                values << (value.isNull() && targets.at(i)->required ? targets.at(i)->fallback : value);
+            }
+        Connection::execute(query, values);
+    }
+    transaction.commit();
+}
+
+int nextNumber(const QString &table, const Where &where, const QString &column, int last)
+{
+    const Table &base = Catalogue::instance().table(table);
+    const QString &name = base.column(column).name;
+    // The old value goes out, the one after it stays: both follow from what the row held, in one statement.
+    const QString taken = last ? QStringLiteral("CASE WHEN COALESCE(%1, 1) < 1 OR %1 > %2 THEN 1 ELSE COALESCE(%1, 1) END")
+                                     .arg(name).arg(last)
+                               : QStringLiteral("CASE WHEN COALESCE(%1, 1) < 1 THEN 1 ELSE COALESCE(%1, 1) END").arg(name);
+    const QString next = last ? QStringLiteral("CASE WHEN %1 = %2 THEN 1 ELSE %1 + 1 END").arg(taken).arg(last)
+                              : taken + " + 1";
+    QSqlQuery query = db().run(
+        "UPDATE " + base.name + " SET " + name + " = " + next + where.clause() + " RETURNING " + name, where.values());
+    if (!query.next())
+        throw Error(QStringLiteral("Table %1 has no row to take a number from.").arg(base.name));
+    const int after = query.value(0).toInt();
+    return after == 1 && last ? last : after - 1;
+}
+
+void copyRows(const QString &family, const QVariant &key, const Space &from, const Space &to, const QVariant &newKey,
+    const QHash<QString, QVariant> &parameters)
+{
+    const bool duplicate = !newKey.isNull();
+    Transaction transaction;
+    for (const Table *table : Catalogue::instance().family(family)) {
+        if ((from.version || to.version) && !table->history)
+            continue;
+        if (duplicate && table->columns.first().copy == "skip")
+            continue;
+        QStringList targets, sources;
+        QVariantList values;
+        for (const Column &column : table->columns) {
+            const bool isKey = column.name == table->messageKey();
+            if (column.name == "VERSION" && (from.version || to.version))
+                continue;
+            targets << column.name;
+            if (isKey && duplicate) {
+                sources << "?";
+                values << newKey;
+            } else if (!duplicate || column.copy.isEmpty()) {
+                sources << column.name;
+            } else if (column.copy.startsWith(':')) {
+                sources << "?";
+                values << parameters.value(column.copy.mid(1));
+            } else {
+                sources << (column.copy == "null" ? "NULL" : "'" + column.copy + "'");
+            }
+        }
+        if (to.version) {
+            targets << "VERSION";
+            sources << QString::number(to.version);
+        } else if (from.version && table->has("VERSION")) {
+            targets << "VERSION";
+            sources << "VERSION";
+        }
+        QString sql = "INSERT INTO " + located(*table, to) + " (" + targets.join(", ") + ") SELECT " + sources.join(", ")
+            + " FROM " + located(*table, from) + " WHERE " + table->messageKey() + " = ?";
+        values << key;
+        if (from.version) {
+            sql += " AND VERSION = ?";
+            values << from.version;
+        }
+        db().run(sql, values);
+    }
+    transaction.commit();
+}
+
+void deleteRows(const QString &family, const QVariant &key, const Space &space)
+{
+    const QList<const Table *> tables = Catalogue::instance().family(family);
+    Transaction transaction;
+    for (auto table = tables.crbegin(); table != tables.crend(); ++table) {
+        if (space.version && !(*table)->history)
+            continue;
+        const Where where = space.version ? Where {{"VERSION", space.version}} : Where();
+        const Where full = Where().is((*table)->messageKey(), key).all(where);
+        db().run("DELETE FROM " + located(**table, space) + full.clause(), full.values());
+    }
+    transaction.commit();
+}

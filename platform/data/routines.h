@@ -1,0 +1,69 @@
+// Reading and writing tables by key or condition. Table and column names come from the catalogue, values are bound.
+//
+//     const Rows bills = selectRows("M_MASTER", {{"UMR", umr}});
+//     updateData("M_CM", {{"STATUS", status}}, {{"UMR", umr}});
+#pragma once
+
+#include "platform/data/connection.h"
+
+using Fields = QList<QPair<QString, QVariant>>; // column and new value
+
+// What a user's search text may use: "*" stands for any characters, "?" for one where a screen says so.
+enum class Wildcards { Star, StarAndQuestion };
+QString likePattern(const QString &userText, Wildcards wildcards = Wildcards::Star);
+
+// Conditions joined by AND. An empty text equals null; a column may carry its table's alias ("B.UMR").
+class Where
+{
+public:
+    Where() = default;
+    Where(std::initializer_list<std::pair<const char *, QVariant>> equal);
+
+    Where &is(const QString &column, const QVariant &value);
+    Where &isNot(const QString &column, const QVariant &value); // leaves nulls out
+    Where &compare(const QString &column, const char *operation, const QVariant &value); // "<", ">=", ...
+    Where &like(const QString &column, const QString &pattern); // a likePattern()
+    Where &in(const QString &column, const QVariantList &values);
+    Where &notIn(const QString &column, const QVariantList &values); // keeps nulls
+    Where &anyOf(const QList<Where> &alternatives); // joined by OR
+    Where &all(const Where &others);
+    // A condition written out by the program, such as a join; never text from outside.
+    Where &raw(const QString &sql, const QVariantList &values = {});
+
+    bool isEmpty() const { return m_sql.isEmpty(); }
+    const QString &sql() const { return m_sql; }
+    const QVariantList &values() const { return m_values; }
+    QString clause() const { return m_sql.isEmpty() ? QString() : " WHERE " + m_sql; }
+
+private:
+    QString m_sql;
+    QVariantList m_values;
+};
+
+// Rows in the order named ("UMR DESC, SID"), else in key order.
+Rows selectRows(const QString &table, const Where &where = {}, const QString &order = {}, const QString &columns = "*");
+Row selectRow(const QString &table, const Where &where); // the first, or one that doesn't exist
+int countRows(const QString &table, const Where &where = {});
+
+QVariant insertData(const QString &table, const Fields &fields); // the identity value, if the table has one
+int updateData(const QString &table, const Fields &fields, const Where &where); // the number of rows changed
+int deleteData(const QString &table, const Where &where);
+void insertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows); // by the hundred
+
+// Takes the next number of a counter column in one step; after `last` it starts again at 1.
+int nextNumber(const QString &table, const Where &where, const QString &column, int last = 0);
+
+// Where a message's rows lie: among the live ones, in the history under a version, or in an archive.
+struct Space
+{
+    int version = 0; // above 0: history
+    QString archive; // name of an attached archive
+};
+// Copies all rows of a message, one statement a table. `parameters` fills the catalogue's copy rules, which apply
+// when the key changes (a duplicate); tables marked copy=skip stay out then.
+void copyRows(const QString &family, const QVariant &key, const Space &from, const Space &to, const QVariant &newKey = {},
+    const QHash<QString, QVariant> &parameters = {});
+void deleteRows(const QString &family, const QVariant &key, const Space &space = {});
+
+// The statement behind selectRows, for datasets and joins.
+QString selectSql(const QString &table, const Where &where, const QString &order, const QString &columns = "*");

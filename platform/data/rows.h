@@ -1,0 +1,95 @@
+// Rows read once and never changed: what validation, signing, reports, export and import work on.
+#pragma once
+
+#include "platform/data/catalogue.h"
+
+#include <QDateTime>
+#include <memory>
+#include <vector>
+
+class QSqlQuery;
+
+// One row of Rows; it keeps its rows alive. Columns are named without regard to case; an unknown one throws Error.
+class Row
+{
+public:
+    Row() = default; // no row: every column reads as null
+    bool exists() const { return bool(m_data); }
+
+    const QVariant &value(ColumnName column) const { return value(indexOf(column)); }
+    bool isNull(ColumnName column) const { return value(column).isNull(); }
+    QString text(ColumnName column) const { return text(indexOf(column)); }
+    bool toBool(ColumnName column) const { return value(column).toBool(); }
+    int toInt(ColumnName column) const { return value(column).toInt(); }
+    double toDouble(ColumnName column) const { return value(column).toDouble(); }
+    QDateTime toDateTime(ColumnName column) const { return value(column).toDateTime(); }
+
+    // The same by position, for loops that look a column up once.
+    int indexOf(ColumnName column) const;
+    const QVariant &value(int column) const;
+    QString text(int column) const;
+
+private:
+    friend class Rows;
+    struct Data
+    {
+        QStringList names;
+        QList<Type> types;
+        QHash<quint64, int> index;
+        std::vector<QVariant> cells;
+    };
+    Row(std::shared_ptr<const Data> data, size_t at) : m_data(std::move(data)), m_at(at) { }
+    std::shared_ptr<const Data> m_data;
+    size_t m_at = 0; // of the row's first cell
+};
+
+class Rows
+{
+public:
+    Rows() = default;
+    Rows(QSqlQuery &query, const QStringList &tables);
+    // Rows made in memory, for tests and imports that build them.
+    Rows(const Table &table, const QList<QVariantList> &rows);
+
+    int size() const { return m_size; }
+    bool isEmpty() const { return m_size == 0; }
+    Row at(int row) const;
+    Row operator[](int row) const { return at(row); }
+    Row first() const { return m_size ? at(0) : Row(); }
+    int indexOf(ColumnName column) const; // -1 when there is none
+    QStringList names() const { return m_data ? m_data->names : QStringList(); }
+    Type type(int column) const { return m_data->types.at(column); }
+
+    struct Iterator
+    {
+        const Rows *rows;
+        int at;
+        Row operator*() const { return rows->at(at); }
+        Iterator &operator++() { return ++at, *this; }
+        bool operator!=(const Iterator &other) const { return at != other.at; }
+    };
+    Iterator begin() const { return {this, 0}; }
+    Iterator end() const { return {this, m_size}; }
+
+private:
+    std::shared_ptr<Row::Data> m_data;
+    int m_size = 0;
+};
+
+// Finds rows by the values of some columns, compared as the databases do. Built once, asked often:
+//
+//     const RowIndex cargo(rows, {"MASTER_ID", "CON_ID"});
+//     for (int i : cargo.find({masterId, conId})) ...
+class RowIndex
+{
+public:
+    RowIndex() = default;
+    RowIndex(const Rows &rows, const QList<ColumnName> &columns);
+    const QList<int> &find(const QVariantList &values) const;
+    Row first(const QVariantList &values) const;
+
+private:
+    static QString keyOf(const QVariantList &values);
+    Rows m_rows;
+    QHash<QString, QList<int>> m_index;
+};

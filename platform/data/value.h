@@ -1,0 +1,31 @@
+// How values read as text, and how texts compare: one rule for both databases, lists, files and messages.
+#pragma once
+
+#include <QString>
+#include <QVariant>
+
+enum class Type { Text, Integer, Number, Real, Boolean, DateTime, Identity };
+
+// Text of a stored value: "True"/"False", plain decimals with "." and never an exponent,
+// dates as "yyyy/MM/dd" (with time when there is one); null reads as "".
+QString valueText(const QVariant &value, Type type);
+
+// The typed value of a text that was typed or read from a file; an empty text is null. Throws Error when it doesn't fit.
+QVariant valueFromText(const QString &text, Type type);
+
+// A driver's value in the column's declared type: Booleans come as integers, SQLite's dates as text.
+QVariant typedValue(const QVariant &raw, Type type);
+
+// What a driver can bind: dates as full ISO date-times, Booleans as integers.
+QVariant boundValue(const QVariant &value);
+
+// A decimal without exponent or trailing zeros, whatever the desktop's locale.
+QString decimalText(double number);
+
+// Keys compare as the databases do: letter case and trailing blanks don't count.
+QString foldKey(const QString &text);
+bool sameText(const QString &a, const QString &b);
+
+// Strips characters up to U+0020 at both ends; an ideographic space is content.
+QString strip(const QString &text);
+inline bool isBlank(const QString &text) { return strip(text).isEmpty(); }

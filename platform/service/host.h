@@ -1,0 +1,76 @@
+// The host's services as the modules see them, and the door through which host and modules call each other.
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+#include <QStringList>
+#include <QVariantList>
+#include <functional>
+
+class QWidget;
+
+// What a user may do with a company's messages.
+enum class Right { OpenOrCreate = 1, Delete = 2, Sign = 3 };
+
+// Users, rights, parameters and the system log.
+class DataManager
+{
+public:
+    virtual ~DataManager() = default;
+    virtual QString userId() const = 0;
+    virtual bool login(const QString &user, const QString &password, bool gateway) = 0;
+    virtual void setUserLanguage(const QString &user, const QString &language) = 0;
+    virtual bool accessAllowed(const QString &service, const QString &company, Right right) const = 0;
+    virtual bool generalAccessAllowed(int right) const = 0; // 1 companies, 2 trade partners, 3 options and archive, 4 users
+    virtual QStringList hiddenCompanies(const QString &service) const = 0;
+    virtual QString parameter(const QString &section, const QString &ident) const = 0; // empty when there is none
+    virtual void setParameter(const QString &section, const QString &ident, const QString &value) = 0;
+    // The text is in the system's language; the category is "OPERATION", "IMPORT", "EXPORT", "SECURITY", ...
+    virtual void log(const QString &text, const QString &service, const QString &category, bool success) = 0;
+};
+
+// The commands of the main window that suit the present selection.
+enum class Command { Open = 1, Print = 2, Sign = 4, Delete = 8, Undelete = 16, Find = 32 };
+Q_DECLARE_FLAGS(Commands, Command)
+Q_DECLARE_OPERATORS_FOR_FLAGS(Commands)
+
+// The main window: its tree, toolbar, menu and status line.
+class Explorer
+{
+public:
+    virtual ~Explorer() = default;
+    virtual void setStatusText(int pane, const QString &text) = 0;
+    virtual void setEnabledCommands(Commands commands) = 0; // exactly these
+    virtual void setPrintEnabled(bool enabled) = 0;
+    virtual void setMenuItem(const QString &name, bool shown, bool enabled) = 0;
+    virtual void locate(const QString &messageType) = 0; // selects the type in the tree
+    virtual QWidget *pane() const = 0; // where a module docks its window
+    virtual QWidget *window() const = 0;
+};
+
+// Outbox and trash.
+class FolderManager
+{
+public:
+    virtual ~FolderManager() = default;
+    virtual void refresh() = 0;
+};
+
+class SecurityManager; // platform/service/security.h
+
+// The services at hand. The host sets them before it loads a module; tests set their own.
+struct Host
+{
+    DataManager *data = nullptr;
+    Explorer *explorer = nullptr;
+    FolderManager *folders = nullptr;
+    SecurityManager *security = nullptr;
+    static Host &instance();
+};
+
+// Modules answer named commands with a list of arguments: "VEXO" (messages), "IMPORT" (manifest files),
+// "ProfileMgr" (users, companies, options). An answer goes back through a pointer in the list.
+using ServiceEntry = std::function<void(const QVariantList &arguments)>;
+void registerService(const QString &name, ServiceEntry entry);
+bool hasService(const QString &name);
+void callService(const QString &name, const QVariantList &arguments); // Error when no module offers it

@@ -1,0 +1,128 @@
+#include "commkit/common.h"
+#include "commkit/locks.h"
+#include "commkit/secrets.h"
+#include "commkit/sectionlist.h"
+#include "tests/support/database.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QProcess>
+#include <QStringEncoder>
+
+namespace {
+
+class KitTest : public DatabaseTest
+{
+protected:
+    void writeTexts(const QString &file, const QString &content)
+    {
+        QDir().mkpath(ServerBasePath + "Lang/xx");
+        QFile out(ServerBasePath + "Lang/xx/" + file);
+        ASSERT_TRUE(out.open(QIODevice::WriteOnly));
+        out.write(QByteArray(QStringEncoder(QStringEncoder::Utf16LE)(content)));
+    }
+};
+
+TEST_F(KitTest, TextsComeFromTheFirstLineOfTheirKey)
+{
+    writeTexts("t.lng", "MSG_A =x\r\nmsg_a=one=1\r\nMSG_A=two\r\nF=%s %d\r\nP=%1:s of %0:s, 100%%");
+    EXPECT_EQ(Lang_XLat("xx", "t.lng", "MSG_A"), "one=1");
+    EXPECT_EQ(Lang_XLat("xx", "T.LNG", "none"), "");
+    EXPECT_EQ(Lang_XLat("xx", "t.lng", "F", {"A", 3}), "A 3");
+    EXPECT_EQ(Lang_XLat("xx", "t.lng", "P", {"B", "A"}), "A of B, 100%");
+    try {
+        Lang_XLat("xx", "t.lng", "F", {"A"});
+        FAIL();
+    } catch (const Error &error) {
+        EXPECT_EQ(error.text(), "xx t.lng F entry error!");
+    }
+    EXPECT_EQ(Lang_XLat("../xx", "t.lng", "MSG_A"), "");
+}
+
+TEST_F(KitTest, SettingsTextKeepsItsOrder)
+{
+    const QString text = "[a]\r\nx=1\r\nx=2\r\n\r\ny=3\r\n[B]\r\nz=9\r\n";
+    TSectionList list(text);
+    EXPECT_EQ(list.ReadString("A", "x", ""), "2");
+    EXPECT_EQ(list.ReadString("a", "X", "d"), "d");
+    list.WriteString("a", "q", "7");
+    EXPECT_EQ(list.text(), "[a]\r\nx=1\r\nx=2\r\n\r\ny=3\r\nq=7\r\n[B]\r\nz=9\r\n");
+    list.SetText(text);
+    list.WriteSection("A", {"m=1"});
+    EXPECT_EQ(list.text(), "[B]\r\nz=9\r\n[A]\r\nm=1\r\n");
+}
+
+TEST_F(KitTest, StatusFieldsHoldOneStateEach)
+{
+    int word = 0;
+    for (TGenStatus status : {gsPrepared, gsCompleted, gsSigned, gsSent, gsMVProcessing})
+        word = SetGenStatus(status, word);
+    EXPECT_EQ(word, 0x1F);
+    EXPECT_EQ(word = SetGenStatus(gsUndelivered, word), 0x2F);
+    EXPECT_EQ(word = SetGenStatus(gsSE, word), 0x6F);
+    EXPECT_EQ(word = SetGenStatus(gsAE, word), 0xAF);
+    EXPECT_EQ(word = SetGenStatus(gsACK, word), 0xEF);
+    EXPECT_FALSE(IsGeneralStatus(gsSE, word));
+    EXPECT_EQ(ResetGenStatus(gsSE, word | 0x200), 0x22F);
+}
+
+TEST_F(KitTest, NumbersAndCheckCharacters)
+{
+    EXPECT_EQ(mod36(0), "0");
+    EXPECT_EQ(mod36(1295), "ZZ");
+    EXPECT_EQ(Value36("ZZ"), 1295);
+    EXPECT_EQ(Modulus36("1000000000000"), 'Z');
+    EXPECT_EQ(Modulus36("0100000000000"), 'T');
+    EXPECT_EQ(Modulus11("0000000000000"), 'B');
+    EXPECT_EQ(Modulus11("6M07CLZI10001"), '3');
+    EXPECT_EQ(Modulus36("6M07CLZI10001"), '9');
+}
+
+TEST_F(KitTest, SecretsAreReadBackOnlyUnchanged)
+{
+    const QString secret = Encrypt("pass phrase");
+    EXPECT_NE(secret, Encrypt("pass phrase"));
+    EXPECT_EQ(Decrypt(secret), "pass phrase");
+    QString changed = secret;
+    changed[20] = changed.at(20) == 'A' ? 'B' : 'A';
+    EXPECT_THROW(Decrypt(changed), Error);
+    const QString hash = hashPassword(" Secret ");
+    EXPECT_TRUE(verifyPassword("SECRET", hash));
+    EXPECT_FALSE(verifyPassword("SECRET1", hash));
+    EXPECT_FALSE(verifyPassword("", ""));
+}
+
+// The holder is another process, since locks within one are counted.
+TEST_F(KitTest, AKilledHolderReleasesItsLock)
+{
+    QDir().mkpath(ServerBasePath + "Temp");
+    QProcess holder;
+    holder.start("flock", {lockFilePath("EMCM_X"), "sh", "-c", "echo held; exec sleep 60"});
+    ASSERT_TRUE(holder.waitForReadyRead());
+
+    Lock lock;
+    QElapsedTimer clock;
+    clock.start();
+    EXPECT_FALSE(SetConcurrentRight("EMCM_X", lock));
+    EXPECT_GT(clock.elapsed(), 2500);
+    DeleteLockFile("EMCM_X");
+    EXPECT_EQ(MultiUsersExist(), 1);
+    EXPECT_FALSE(Lock::take("EMCM_X", 1));
+
+    holder.kill();
+    holder.waitForFinished();
+    // flock's child keeps the descriptor: end it as the kernel would end the holder's.
+    QProcess::execute("pkill", {"-9", "-f", "^sleep 60$"});
+    EXPECT_TRUE(Lock::take("EMCM_X", 3));
+}
+
+TEST_F(KitTest, ALockStaysInItsFolderWhateverItsName)
+{
+    const Lock lock = Lock::take("../A/1");
+    EXPECT_TRUE(lock);
+    EXPECT_EQ(QDir(ServerBasePath).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
+    EXPECT_EQ(QDir(ServerBasePath + "Temp").entryList(QDir::Files).size(), 1);
+}
+
+}

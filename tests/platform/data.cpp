@@ -1,0 +1,186 @@
+#include "tests/support/database.h"
+
+#include "platform/data/schema.h"
+
+namespace {
+
+class DataTest : public DatabaseTest
+{
+protected:
+    DataTest()
+    {
+        insertData("M_CM", {{"UMR", "A1"}, {"SID", "Demo"}, {"STATUS", 1}, {"SHIP_DATE", QDate(2026, 3, 1)}});
+        insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF", "CONSOLIDATION"},
+            {{"A1", 1, "AB1", true}, {"A1", 2, "ab12", false}, {"A1", 3, "X_B", QVariant()}});
+    }
+};
+
+TEST_F(DataTest, ReadsFieldsAsTheirColumnsAreDeclared)
+{
+    insertData("M_CNSGNT", {{"UMR", "a1 "}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"GOODS_VALUE", 1234567890123.25},
+                               {"CON_WGT", 100000.0}, {"TXSHIPMENT", false}});
+    const Row row = selectRow("M_CNSGNT", {{"UMR", "A1"}});
+    EXPECT_EQ(row.text("GOODS_VALUE"), "1234567890123.25");
+    EXPECT_EQ(row.text("CON_WGT"), "100000");
+    EXPECT_EQ(row.text("TxShipment"), "False");
+    EXPECT_EQ(row.text("CNOR_NAME"), "");
+    EXPECT_TRUE(row.isNull("CNOR_NAME"));
+    EXPECT_EQ(row.text("AMEND"), "False");
+    EXPECT_EQ(selectRow("MSG_VEXO", {{"UMR", "a1"}}).toDateTime("SHIP_DATE").date(), QDate(2026, 3, 1));
+    EXPECT_THROW(row.text("NO_SUCH"), Error);
+}
+
+TEST_F(DataTest, FindsTextsWithoutRegardToCaseAndOnlyTheStarIsAWildcard)
+{
+    const auto found = [](const QString &text) {
+        QStringList ids;
+        for (const Row row : selectRows("M_MASTER", Where().like("MASTER_REF", likePattern(text))))
+            ids << row.text("MASTER_ID");
+        return ids.join(",");
+    };
+    EXPECT_EQ(found("AB"), "");
+    EXPECT_EQ(found("ab*"), "1,2");
+    EXPECT_EQ(found("*b"), "3");
+    EXPECT_EQ(found("X_B"), "3");
+    EXPECT_EQ(found("A_1"), "");
+    EXPECT_EQ(found("O'*"), "");
+    EXPECT_EQ(selectRows("M_MASTER", {{"MASTER_REF", "AB12"}}).size(), 1);
+    EXPECT_EQ(selectRows("M_MASTER", Where {{"CONSOLIDATION", ""}}).size(), 1);
+    EXPECT_EQ(selectRows("M_MASTER", {}, "MASTER_REF DESC").first().text("MASTER_ID"), "3");
+    EXPECT_THROW(selectRows("M_MASTER", {}, "MASTER_REF; DROP TABLE M_CM"), Error);
+    EXPECT_THROW(insertData("M_MASTER", {{"UMR", "a1"}, {"MASTER_ID", 1}}), Error);
+}
+
+TEST_F(DataTest, CountersHandOutEachNumberOnce)
+{
+    insertData("CMPY_VEXO", {{"SID", "DEMO"}, {"UMR_SEQ", 1679615}});
+    EXPECT_EQ(nextNumber("CMPY_VEXO", {{"SID", "demo"}}, "UMR_SEQ", 1679615), 1679615);
+    EXPECT_EQ(nextNumber("CMPY_VEXO", {{"SID", "demo"}}, "UMR_SEQ", 1679615), 1);
+    EXPECT_EQ(nextNumber("CMPY_VEXO", {{"SID", "demo"}}, "UMR_SEQ", 1679615), 2);
+    EXPECT_EQ(nextNumber("M_CM", {{"UMR", "A1"}}, "MASTER_SEQ"), 1);
+    EXPECT_EQ(nextNumber("M_CM", {{"UMR", "A1"}}, "MASTER_SEQ"), 2);
+    EXPECT_THROW(nextNumber("M_CM", {{"UMR", "B"}}, "MASTER_SEQ"), Error);
+}
+
+TEST_F(DataTest, ABatchIsWrittenWholeOrStaysPending)
+{
+    const QString refs = "SELECT MASTER_ID || MASTER_REF AS R FROM M_MASTER ORDER BY MASTER_ID";
+    const auto outside = [&] {
+        QStringList texts;
+        for (const Row row : elsewhere(refs))
+            texts << row.text("R");
+        return texts.join(" ");
+    };
+    DataSet bills;
+    const auto change = [&](int number) {
+        bills.first();
+        bills.setText("MASTER_REF", "NEW");
+        bills.locate({"MASTER_ID"}, {2});
+        bills.remove();
+        bills.append({{"UMR", "A1"}, {"MASTER_ID", number}, {"MASTER_REF", "NO4"}});
+        bills.post();
+    };
+    bills.open("M_MASTER", {{"UMR", "A1"}});
+    change(4);
+    EXPECT_EQ(outside(), "1AB1 2ab12 3X_B");
+    bills.cancelBatch();
+    EXPECT_FALSE(bills.isChanged());
+    EXPECT_EQ(bills.recordCount(), 3);
+    EXPECT_EQ(bills.text("MASTER_REF", 0), "AB1");
+
+    change(3);
+    EXPECT_THROW(bills.updateBatch(), Error);
+    EXPECT_EQ(outside(), "1AB1 2ab12 3X_B");
+    EXPECT_TRUE(bills.isChanged());
+    bills.locate({"MASTER_REF"}, {"NO4"});
+    bills.setValue("MASTER_ID", 4);
+    bills.updateBatch();
+    EXPECT_EQ(outside(), "1NEW 3X_B 4NO4");
+    EXPECT_FALSE(bills.isChanged());
+}
+
+TEST_F(DataTest, ARollbackAroundABatchMakesItPendingAgain)
+{
+    DataSet bills, log;
+    bills.open("M_MASTER", {{"UMR", "A1"}});
+    log.open("MSG_LOG");
+    {
+        Transaction outer;
+        bills.setText("MASTER_REF", "NEW");
+        bills.updateBatch();
+        log.append({{"SID", "DEMO"}});
+        log.updateBatch();
+        EXPECT_GT(log.toInt("UR"), 0);
+        EXPECT_FALSE(bills.isChanged());
+    }
+    EXPECT_TRUE(bills.isChanged());
+    EXPECT_TRUE(log.isChanged());
+    EXPECT_TRUE(log.isNull("UR"));
+    bills.updateBatch();
+    log.updateBatch();
+    EXPECT_EQ(selectRow("M_MASTER", {{"MASTER_ID", 1}}).text("MASTER_REF"), "NEW");
+    EXPECT_EQ(countRows("MSG_LOG"), 1);
+}
+
+TEST_F(DataTest, WritesOnlyWhatChangedAndNoticesOthersChanges)
+{
+    DataSet mine;
+    mine.open("M_CM", {{"UMR", "A1"}});
+    nextNumber("M_CM", {{"UMR", "A1"}}, "MASTER_SEQ");
+    mine.setText("VESSEL_NAME", "STAR");
+    mine.updateBatch();
+    EXPECT_EQ(selectRow("M_CM", {{"UMR", "A1"}}).toInt("MASTER_SEQ"), 2);
+    updateData("M_CM", {{"VESSEL_NAME", "OTHER"}}, {{"UMR", "A1"}});
+    mine.setText("VESSEL_NAME", "MOON");
+    EXPECT_THROW(mine.updateBatch(), Error);
+}
+
+TEST_F(DataTest, AnInnerTransactionFailsAlone)
+{
+    Transaction outer;
+    updateData("M_CM", {{"STATUS", 3}}, {{"UMR", "A1"}});
+    try {
+        Transaction inner;
+        insertData("MSG_LOG", {{"SID", "DEMO"}});
+        insertData("M_CM", {{"UMR", "A1"}});
+        inner.commit();
+    } catch (const Error &) {
+    }
+    outer.commit();
+    EXPECT_EQ(elsewhere("SELECT STATUS FROM M_CM").first().toInt("STATUS"), 3);
+    EXPECT_EQ(countRows("MSG_LOG"), 0);
+}
+
+TEST_F(DataTest, AMessageIsCopiedToHistoryAndDuplicated)
+{
+    insertData("M_REF", {{"UMR", "A1"}, {"REF_NO", "Q1"}});
+    updateData("M_CM", {{"VERSION", 2}, {"LOCK_USR", "U1;"}}, {{"UMR", "A1"}});
+    copyRows("manifest", "A1", {}, {.version = 2});
+    EXPECT_EQ(countRows("M_MASTER_HISTORY", {{"UMR", "A1"}, {"VERSION", 2}}), 3);
+    EXPECT_EQ(selectRow("M_CM_HISTORY", {{"UMR", "A1"}}).text("SID"), "Demo");
+
+    copyRows("manifest", "A1", {}, {}, "B2", {{"STATUS", 1}, {"DUMR", "A1"}, {"CREATEDDT", QDateTime::currentDateTime()}});
+    const Row copy = selectRow("M_CM", {{"UMR", "B2"}});
+    EXPECT_EQ(copy.toInt("VERSION"), 1);
+    EXPECT_EQ(copy.text("DUP_UMR"), "A1");
+    EXPECT_TRUE(copy.isNull("LOCK_USR"));
+    EXPECT_EQ(copy.toDateTime("CREATEDDT").date(), QDate::currentDate());
+    EXPECT_EQ(countRows("M_REF", {{"UMR", "B2"}}), 0);
+    EXPECT_EQ(countRows("M_MASTER", {{"UMR", "B2"}}), 3);
+
+    deleteRows("manifest", "A1");
+    EXPECT_EQ(countRows("M_MASTER"), 3);
+    copyRows("manifest", "A1", {.version = 2}, {});
+    EXPECT_EQ(selectRow("M_CM", {{"UMR", "A1"}}).toInt("VERSION"), 2);
+}
+
+TEST_F(DataTest, TheSchemaGrowsAndKeepsWhatIsThere)
+{
+    EXPECT_EQ(createSchema(db), 0);
+    db.run("ALTER TABLE M_CM DROP COLUMN LOCK_USR");
+    db.run("DROP TABLE M_ACK");
+    EXPECT_EQ(createSchema(db), 2);
+    EXPECT_EQ(selectRow("M_CM", {{"UMR", "A1"}}).text("LOCK_USR"), "");
+}
+
+}

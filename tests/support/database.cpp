@@ -1,0 +1,123 @@
+#include "tests/support/database.h"
+#include "commkit/common.h"
+#include "commkit/secrets.h"
+#include "platform/data/schema.h"
+
+#include <QSqlError>
+#include <QCoreApplication>
+#include <QFile>
+
+namespace {
+
+const bool onServer = qEnvironmentVariable("OVRA_TEST_DATABASE") == "server";
+
+Connection::Server server(const QString &database)
+{
+    const QStringList place = qEnvironmentVariable("OVRA_TEST_SERVER").split(':'); // HOST:PORT
+    if (place.size() != 2)
+        throw Error("OVRA_TEST_SERVER names no server: run ./test, which starts one.");
+    return {place.first(), place.last().toInt(), "postgres", "", database};
+}
+
+QString databaseName(const char *suffix)
+{
+    return QStringLiteral("ovra_%1_%2").arg(QCoreApplication::applicationPid()).arg(suffix);
+}
+
+// The schema is made once for each process and copied for each test.
+void openFresh(const QString &file)
+{
+    Connection &db = Connection::instance();
+    static const QTemporaryDir templates;
+    const QString original = onServer ? databaseName("template") : templates.filePath("template.db");
+    static bool made = false;
+    if (!made) {
+        if (onServer) {
+            db.openServer(server("postgres"));
+            db.run("CREATE DATABASE " + original);
+            db.openServer(server(original));
+        } else {
+            db.openFile(original);
+        }
+        createSchema(db);
+        if (!onServer)
+            db.run("PRAGMA journal_mode = DELETE");
+        db.close();
+        made = true;
+    }
+    if (onServer) {
+        db.openServer(server("postgres"));
+        db.run("DROP DATABASE IF EXISTS " + databaseName("test") + " WITH (FORCE)");
+        db.run("CREATE DATABASE " + databaseName("test") + " TEMPLATE " + original + " STRATEGY = FILE_COPY");
+        db.openServer(server(databaseName("test")));
+    } else {
+        QFile::copy(original, file);
+        db.openFile(file);
+        db.run("PRAGMA synchronous = OFF");
+    }
+}
+
+}
+
+DatabaseTest::DatabaseTest()
+{
+    openFresh(folder.filePath("ovra.db"));
+    ServerBasePath = ServerPath = LocalPath = folder.path() + "/";
+    WorkPath = folder.path() + "/Work/";
+    gsUserLang = gsSysLang = "en";
+    createKeyFile(folder.filePath("ovra.key"));
+    setKeyFile(folder.filePath("ovra.key"));
+    Host::instance() = {};
+    Host::instance().data = &data;
+}
+
+DatabaseTest::~DatabaseTest()
+{
+    Host::instance() = {};
+    Connection::instance().close();
+}
+
+Rows DatabaseTest::elsewhere(const QString &sql)
+{
+    Rows rows;
+    {
+        QSqlDatabase other = QSqlDatabase::addDatabase(onServer ? "QPSQL" : "QSQLITE", "elsewhere");
+        if (onServer) {
+            const Connection::Server place = server(databaseName("test"));
+            other.setHostName(place.host);
+            other.setPort(place.port);
+            other.setUserName(place.user);
+            other.setDatabaseName(place.database);
+        } else {
+            other.setDatabaseName(folder.filePath("ovra.db"));
+        }
+        if (!other.open())
+            throw Error(other.lastError().text());
+        QSqlQuery query(other);
+        if (!query.exec(sql))
+            throw Error(query.lastError().text());
+        rows = Rows(query, {});
+        query.finish();
+        other.close();
+    }
+    QSqlDatabase::removeDatabase("elsewhere");
+    return rows;
+}
+
+void DatabaseTest::refuse(const QString &operation, const QString &table)
+{
+    if (onServer) {
+        db.run("CREATE OR REPLACE FUNCTION refuse() RETURNS trigger LANGUAGE plpgsql AS "
+               "'BEGIN RAISE EXCEPTION ''refused by the test''; END'");
+        db.run("CREATE TRIGGER refuse_" + table + " BEFORE " + operation + " ON " + table
+            + " FOR EACH ROW EXECUTE FUNCTION refuse()");
+    } else {
+        db.run("CREATE TRIGGER refuse_" + table + " BEFORE " + operation + " ON " + table
+            + " BEGIN SELECT RAISE(ABORT, 'refused by the test'); END");
+    }
+}
+
+void DatabaseTest::allow(const QString &table)
+{
+    db.run("DROP TRIGGER refuse_" + table + (onServer ? " ON " + table : QString()));
+}

@@ -1,0 +1,53 @@
+// A fresh database and data folder for each test, on SQLite or on the server that ./test names.
+#pragma once
+
+#include "platform/data/dataset.h"
+#include "platform/service/host.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <QTemporaryDir>
+
+// A data manager without a host: every right is given, unless a test says otherwise.
+class TestDataManager : public DataManager
+{
+public:
+    QString user = "U1";
+    QHash<QString, QString> parameters; // "SECTION/IDENT"
+    QStringList hidden;
+    std::function<bool(const QString &company, Right right)> rights = [](const QString &, Right) { return true; };
+    QStringList entries; // "CATEGORY SUCCESS text"
+
+    QString userId() const override { return user; }
+    bool login(const QString &, const QString &, bool) override { return true; }
+    void setUserLanguage(const QString &, const QString &) override { }
+    bool accessAllowed(const QString &, const QString &company, Right right) const override { return rights(company, right); }
+    bool generalAccessAllowed(int) const override { return true; }
+    QStringList hiddenCompanies(const QString &) const override { return hidden; }
+    QString parameter(const QString &section, const QString &ident) const override { return parameters.value(section + "/" + ident); }
+    void setParameter(const QString &section, const QString &ident, const QString &value) override { parameters[section + "/" + ident] = value; }
+    void log(const QString &text, const QString &, const QString &category, bool success) override
+    {
+        entries << category + (success ? " SUCCESS " : " FAILED ") + text;
+    }
+};
+
+class DatabaseTest : public testing::Test
+{
+protected:
+    DatabaseTest();
+    ~DatabaseTest() override;
+
+    // A second connection, as another workstation has it.
+    Rows elsewhere(const QString &sql);
+    // Makes the next such change fail: refuse("UPDATE", "M_CARGO"); allow("M_CARGO") lifts it.
+    void refuse(const QString &operation, const QString &table);
+    void allow(const QString &table);
+
+    QTemporaryDir folder; // ServerBasePath and the other paths lie here
+    TestDataManager data;
+    Connection &db = Connection::instance();
+};
+
+// Readable values in failure messages.
+inline void PrintTo(const QString &text, std::ostream *out) { *out << '"' << text.toStdString() << '"'; }

@@ -1,0 +1,18 @@
+#include "commkit/CustDialogs.h"
+
+#include <gtest/gtest.h>
+#include <QApplication>
+
+int main(int argc, char **argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+    QCoreApplication::setOrganizationName("ovra-test");
+    QApplication app(argc, argv);
+    app.setQuitOnLastWindowClosed(false);
+    // A box that no test expects must not wait for a user.
+    messageResponder = [](const QString &message, TMsgDlgButtons buttons) {
+        ADD_FAILURE() << "Unexpected message: " << message.toStdString();
+        return int(buttons.testFlag(mbCancel) ? mrCancel : buttons.testFlag(mbNo) ? mrNo : mrOk);
+    };
+    return RUN_ALL_TESTS();
+}

@@ -1,0 +1,38 @@
+// The eleven message types, one line each: everything in which they differ.
+#pragma once
+
+#include "platform/data/routines.h"
+
+struct MessageType
+{
+    const char *code; // "EMCM01"
+    const char *tag; // "CM": in text keys, label keys and file names
+    bool outgoing;
+    const char *table; // header rows
+    const char *family; // tables that hold the message's rows, see data/tables.txt
+    const char *key; // columns that name one message, "RID,ICR"
+    const char *party; // the company whose rights count
+    const char *reference; // the column a user knows the message by
+    const char *lock; // lock file while the message is open: this and the reference (DL, MT: the id)
+    const char *creationLock; // lock file while one is being created
+    const char *keyCaption; // text key of the reference's caption
+    bool sentIsFinal; // once sent it can be neither opened nor deleted
+};
+
+const QList<MessageType> &messageTypes(); // in the order of the main window's tree
+const MessageType &messageType(const QString &code); // throws Error for an unknown code
+
+// One message: its type and the values of its key columns.
+struct MessageKey
+{
+    QString type;
+    QVariantList values;
+
+    // The header row of a DELTA_CM message is found by its id alone.
+    Where where() const;
+    // "12345678-001;3": the values joined by ";".
+    QString text() const;
+    static MessageKey fromText(const QString &type, const QString &text);
+    static MessageKey of(const QString &type, const Row &header);
+    bool operator==(const MessageKey &other) const = default;
+};

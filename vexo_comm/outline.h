@@ -1,0 +1,31 @@
+// A manifest's outline: the rows of M_TREE that the editor shows as a tree.
+#pragma once
+
+#include "platform/data/routines.h"
+
+// Sections, the first level of the outline.
+enum Section { General = 1, Master, TerminalOperator, StoresHeld, StoresLoad, Containers, Forwarders, ReferenceDetails, Declaration };
+
+// Where a finding lies and what to focus there: the outline's levels, and controls by name.
+struct TFocusCtrl
+{
+    QString form, control;
+};
+struct TNodePosData
+{
+    int L0 = -1, L1 = -1, L2 = -1, L3 = -1, L4 = -1, L5 = -1;
+    QString Control; // on the page
+    int Action = 0;
+    QString FieldName; // the record's key where the page is a list: a container number, a forwarder id
+    TFocusCtrl Focus; // in a dialog that the page opens
+};
+
+// Captions as the outline shows them. `references` are HSE_REF1 to HSE_REF5.
+QString billCaption(int masterId, const QString &reference);
+QString consignmentCaption(int consignmentId, const QStringList &references);
+QString cargoCaption(int number);
+
+// The outline of a new message from TREE_SETUP, without the sections named.
+void createOutline(const QString &table, const QString &keyColumn, const QVariant &key, const QList<int> &without = {});
+// Builds a manifest's outline anew from its rows, inside the caller's transaction.
+void BuildManifestTree(const QString &umr);

@@ -1,0 +1,101 @@
+// What every window of the manifest module shares: datasets, the message log, record locks, government status,
+// manifest references, code texts and options.
+#pragma once
+
+#include "commkit/common.h"
+#include "platform/data/dataset.h"
+#include "vexo_comm/messagetypes.h"
+
+// The high bits of a status word: what the customs service has done with the message.
+enum TVEXOStatus { esQueried = 0x100, esDetained = 0x200, esReleased = 0x400, esState2Sent = 0x800, esReplied = 0x1000 };
+
+extern QString ImportPath, ExportPath, ErrPath; // from the module's SERVICES row; each ends in "/" unless empty
+
+class TVexo_common : public QObject
+{
+    Q_OBJECT
+public:
+    TVexo_common();
+
+    // Rows being edited, shared by the windows of a message: they share the current row too.
+    DataSet adsM_CM, adsM_REF, adsM_GQRMKS, adsM_QRYDTL, adsM_MASTER, adsM_FWDR, adsM_CNSGNT, adsM_CARGO, adsM_CNTNR, adsM_EQPT,
+        adsM_DC, adsM_SD, adsM_TRMNL, adsM_STRDTL, adsM_TREE;
+    DataSet adsM_QR, adsM_QRDTL, adsM_GQUERY, adsM_GQRMKS3, adsM_OMA, adsM_MD, adsM_ACK_DR, adsM_DN, adsM_DNDTL, adsM_RV, adsM_CI,
+        adsM_AGENT;
+    DataSet adsDelta_CM, adsDelta_MASTER, adsDelta_CM2, adsDelta_MASTER2, adsDelta_CNSGNT, adsDelta_CARGO, adsDelta_CNTNR,
+        adsDelta_FWDR, adsDelta_DC, adsDelta_SD, adsDelta_EQPT, adsDelta_QRYDTL, adsDelta_GQRMKS, adsDelta_REF, adsDelta_TREE;
+    DataSet adsCMPY, adsCMPY_VEXO, adsMsgList;
+
+    // ---- Options and rights
+    QString GetUsrID() const { return Host::instance().data->userId(); }
+    bool GetOptionalFld(const QString &msgType) const; // the user's choice: are the optional fields shown?
+    void SetOptionalFld(const QString &msgType, bool show);
+    bool GetDirectSubmit() const;
+    bool GetNoFullManifest() const;
+    bool GetDummyRef() const;
+    bool AutoImport() const; // the automatic import is on
+    void ReadImportParam(); // ImportPath, ExportPath, ErrPath
+
+    // ---- Message log and folders. Callers that change several rows do it in one Transaction.
+    int InsertMsgLog(const QString &SID, const QString &RID, const QString &MsgID, const QString &UXR, const QString &RefNo,
+        const Fields &fields = {}); // the new row's UR
+    void InsertMsgFldr(int UR, const QString &folder, const Fields &fields = {});
+    void UpdateMsgFldr(int UR, const QString &folder, const Fields &fields);
+    void DeleteMsgFldr(int UR, const QString &folder);
+    void UpdateMsgVexo(const QString &SID, const QString &UMR, const Fields &fields);
+    QString SetSysLogDesc(const QString &action, const QString &msgName, const QString &keyDesc, const QString &keyValue,
+        const QString &extra = {}) const;
+
+    // ---- Record locks: the users who have a message open ("U1;U2;"), and the lock of the whole message
+    void SetLockUsr(const MessageKey &message); // adds the current user
+    void ClearLockUsr(const MessageKey &message); // removes him
+    QString GetLockUsr(const QString &list) const; // the first one
+    QString RemoveLockUsr(const QString &list, const QString &user) const;
+    bool HasLockUsr(const QString &list, const QString &user) const; // as a whole entry
+    bool IsViewByOtherUsr(const QString &list) const;
+    void SetTotalLock(const MessageKey &message, bool locked);
+    // Locks the message unless it is locked or, when nobody may have it open, in use. False: someone else was first.
+    bool TakeTotalLock(const MessageKey &message, bool refuseWhenOpen = true);
+
+    // ---- Government status
+    bool IsVEXOStatus(TVEXOStatus status, int value) const { return value & status; }
+    int SetVEXOStatus(TVEXOStatus status, int value) const { return value | status; }
+    int ResetVEXOStatus(TVEXOStatus status, int value) const { return value & ~status; }
+    int ResetAllVEXOStatus(int value) const { return value & ~0x1F00; }
+    QString GetGovtStatusDesc(int value) const;
+    QString GetTrackingStatusDesc(int value) const; // the general status, else the government's
+    int GetStatusIcoIndex(int value) const;
+    int SetMsgFunction(const QString &msgType, const QString &UMR, const QString &statement = {}) const; // 9 new, 4 change
+
+    // ---- Manifest references
+    QString NewUMRNo(const QString &BRNo, const QString &branchNo, int seq) const;
+    // The company's next reference: takes the number, creating the company's settings row when there is none.
+    QString TakeUMR(const QString &SID);
+
+    // ---- Code texts, in the user's language or the system's
+    QString GetMsgName(const QString &msgType, bool sysLang = false) const;
+    QString GetRefKeyDesc(const QString &msgType, bool sysLang = false) const;
+    QString GetRefKey(const QString &msgType, const QString &SID, const QString &UMR, const QString &refNo) const;
+    QString GetTxprtText(const QString &code, bool sysLang = false) const; // 1 ocean, 2 rail, 4 air, 8 river
+    QString GetIOBoundText(const QString &code, bool sysLang = false) const;
+    QString GetStatementText(const QString &code) const;
+    QString GetCmpyName(const QString &SID) const;
+    void GetCmpyData(const QString &SID); // opens adsCMPY and adsCMPY_VEXO on the company
+
+    // ---- One line that names an empty-container or deletion-of-bill message
+    QString GetEMMADetails(const Row &deltaHeader, bool sysLang = false) const;
+    QString GetEMMADetailsFromURNo(int UR, bool sysLang = false) const;
+
+    // Copies a message's rows to the history when the customs service has acknowledged it; a manifest then moves on to its
+    // next version and may be amended.
+    void recordTransmission(const MessageKey &message);
+};
+
+extern TVexo_common *aVexo_common;
+
+QString GetDateTime(const QVariant &moment); // "yyyy/MM/dd (hh:mm)", or ""
+int UserCount(const QString &list);
+
+// The registration-number check. The rule itself is a site's own: without one every number but 00000000 is valid.
+bool IsValidHKBRN(const QString &BRNo);
+extern std::function<bool(const QString &eightDigits)> registrationRule;

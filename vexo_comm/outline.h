@@ -21,7 +21,7 @@ struct TNodePosData
 };
 
 // Captions as the outline shows them. `references` are HSE_REF1 to HSE_REF5.
-QString billCaption(int masterId, const QString &reference);
+QString billCaption(int masterId, const QString &reference, const QString &consolidation); // "True", "False" or ""
 QString consignmentCaption(int consignmentId, const QStringList &references);
 QString cargoCaption(int number);
 

@@ -53,6 +53,8 @@ public:
     QString RemoveLockUsr(const QString &list, const QString &user) const;
     bool HasLockUsr(const QString &list, const QString &user) const; // as a whole entry
     bool IsViewByOtherUsr(const QString &list) const;
+    // The same for any row with a LOCK_USR column, such as a node of the outline; returns the list as it is afterwards.
+    QString ChangeLockUsr(const QString &table, const Where &where, bool add);
     void SetTotalLock(const MessageKey &message, bool locked);
     // Locks the message unless it is locked or, when nobody may have it open, in use. False: someone else was first.
     bool TakeTotalLock(const MessageKey &message, bool refuseWhenOpen = true);

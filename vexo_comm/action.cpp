@@ -1,0 +1,31 @@
+#include "vexo_comm/action.h"
+
+void logAction(const LogEntry &entry, bool success, const QString &reason)
+{
+    QString text;
+    try {
+        if (!success)
+            text = entry.texts.in(gsSysLang, entry.key + "_FAIL", entry.arguments + QVariantList {reason});
+        if (text.isEmpty()) // not every action has a text for its failure
+            text = entry.texts.in(gsSysLang, entry.key, entry.arguments) + (reason.isEmpty() ? QString() : ": " + reason);
+    } catch (const Error &error) {
+        text = entry.key + ": " + error.text();
+    }
+    if (DataManager *data = Host::instance().data)
+        data->log(text, "VEXO", entry.category, success);
+}
+
+bool action(const LogEntry &entry, const std::function<void(Transaction &)> &work)
+{
+    try {
+        Transaction transaction;
+        work(transaction);
+        transaction.commit();
+    } catch (const Error &error) {
+        logAction(entry, false, error.text());
+        MessageDlgC(entry.failure.isEmpty() ? error.text() : entry.failure + "\n" + error.text(), entry.box);
+        return false;
+    }
+    logAction(entry, true);
+    return true;
+}

@@ -1,0 +1,63 @@
+#include "vexo_comm/messagetypes.h"
+
+const QList<MessageType> &messageTypes()
+{
+    static const QList<MessageType> types {
+        // code     tag   out    table       family      key             party  reference       lock       creation    caption      sent is final
+        {"EMCM01", "CM", true,  "M_CM",     "manifest", "UMR",          "SID", "UMR",          "EMCM_",   "EMCM_NEW", "UMR",       true},
+        {"EMMT01", "MT", true,  "DELTA_CM", "delta",    "ID",           "SID", "ID",           "EMMT_",   "EMMT_NEW", "",          true},
+        {"EMDL01", "DL", true,  "DELTA_CM", "delta",    "ID",           "SID", "ID",           "EMDL_",   "EMDL_NEW", "UMR",       true},
+        {"EMCI01", "CI", true,  "M_CI",     "carrier",  "SID,SEQUENCE", "SID", "SID",          "EMCI_",   "EMCI_NEW", "SID",       false},
+        {"EMQR01", "QR", true,  "M_QR",     "response", "REF_NO",       "SID", "REF_NO",       "EMQR_",   "",         "REF",       false},
+        {"EMDR01", "DR", true,  "M_ACK_DR", "receipt",  "REF_NO",       "SID", "REF_NO",       "EMDR_",   "",         "DN_REF",    false},
+        {"EMQU01", "QU", false, "M_GQUERY", "query",    "RID,ICR",      "RID", "QUERY_REF_NO", "EMQU_",   "",         "QU_REF",    false},
+        {"EMMD01", "MD", false, "M_MD",     "demand",   "RID,ICR",      "RID", "DEMAND_NO",    "EMMD_",   "",         "DEMAND_NO", false},
+        {"EMOA01", "OA", false, "M_OMA",    "advice",   "RID,ICR",      "RID", "OMA_REF",      "EMOA_",   "",         "OMA_REF",   false},
+        {"EMDN01", "DN", false, "M_DN",     "notice",   "RID,ICR",      "RID", "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
+        {"EMRV01", "RV", false, "M_RV",     "voucher",  "RID,ICR",      "RID", "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
+    };
+    return types;
+}
+
+const MessageType &messageType(const QString &code)
+{
+    for (const MessageType &type : messageTypes())
+        if (code == QLatin1String(type.code))
+            return type;
+    throw Error(QStringLiteral("There is no message type %1.").arg(code));
+}
+
+Where MessageKey::where() const
+{
+    const QStringList columns = QString(messageType(type).key).split(',');
+    Where where;
+    for (int i = 0; i < columns.size(); ++i)
+        where.is(columns.at(i), values.value(i));
+    return where;
+}
+
+QString MessageKey::text() const
+{
+    QStringList texts;
+    for (const QVariant &value : values)
+        texts << value.toString();
+    return texts.join(';');
+}
+
+MessageKey MessageKey::fromText(const QString &type, const QString &text)
+{
+    const QStringList columns = QString(messageType(type).key).split(',');
+    const Table &table = Catalogue::instance().table(messageType(type).table);
+    MessageKey key {type, {}};
+    for (int i = 0; i < columns.size(); ++i) // the last one takes the rest
+        key.values << valueFromText(text.section(';', i, i + 1 < columns.size() ? i : -1), table.column(columns.at(i)).type);
+    return key;
+}
+
+MessageKey MessageKey::of(const QString &type, const Row &header)
+{
+    MessageKey key {type, {}};
+    for (const QString &column : QString(messageType(type).key).split(','))
+        key.values << header.value(column);
+    return key;
+}

@@ -1,0 +1,379 @@
+#include "vexo_comm/vexo_common.h"
+
+#include <QRegularExpression>
+#include <QSettings>
+
+TVexo_common *aVexo_common = nullptr;
+QString ImportPath, ExportPath, ErrPath;
+std::function<bool(const QString &)> registrationRule;
+
+namespace {
+
+const Texts texts("vexo_common.lng");
+
+QString text(const char *key, bool sysLang)
+{
+    return sysLang ? texts.log(key) : texts(key);
+}
+
+struct CodeText
+{
+    const char *code, *key;
+};
+
+template <size_t N>
+QString codeText(const CodeText (&table)[N], const QString &code, bool sysLang)
+{
+    for (const CodeText &one : table)
+        if (code == QLatin1String(one.code))
+            return text(one.key, sysLang);
+    return {};
+}
+
+constexpr CodeText transportModes[] {{"1", "OCEAN"}, {"2", "RAIL"}, {"4", "AIR"}, {"8", "RIVER"}};
+constexpr CodeText directions[] {{"I", "INBOUND"}, {"O", "OUTBOUND"}};
+constexpr CodeText statements[] {{"1", "STATEMENT1_TEXT"}, {"2", "STATEMENT2_TEXT"}};
+
+bool isTrue(const QString &section, const QString &ident)
+{
+    return Host::instance().data->parameter(section, ident) == "TRUE";
+}
+
+constexpr int lastUmrNumber = 36 * 36 * 36 * 36 - 1;
+
+}
+
+TVexo_common::TVexo_common()
+{
+    ReadImportParam();
+}
+
+// ---------------------------------------------------------------- options
+
+bool TVexo_common::GetOptionalFld(const QString &msgType) const
+{
+    return !QSettings().value(msgType == "EMCM01" ? "Vexo/HIDE_CM" : "Vexo/HIDE_MA", false).toBool();
+}
+
+void TVexo_common::SetOptionalFld(const QString &msgType, bool show)
+{
+    QSettings().setValue(msgType == "EMCM01" ? "Vexo/HIDE_CM" : "Vexo/HIDE_MA", !show);
+}
+
+bool TVexo_common::GetDirectSubmit() const { return isTrue("DIRECT_SUBMIT", "VEXO"); }
+bool TVexo_common::GetNoFullManifest() const { return isTrue("VEXO", "NO_FULL_MANIFEST"); }
+bool TVexo_common::GetDummyRef() const { return isTrue("DUMMY_REF", "VEXO"); }
+
+bool TVexo_common::AutoImport() const
+{
+    const QString value = selectRow("SYSTEM_PARAM", {{"SECTION_ID", "AUTOMATION"}, {"IDENT", "AUTOIMPORT"}}).text("PARAMS");
+    return sameText(value, "TRUE") || value == "1" || value == "-1";
+}
+
+void TVexo_common::ReadImportParam()
+{
+    const Row service = selectRow("SERVICES", {{"SRVC_ID", "VEXO"}});
+    const auto folder = [&](const char *column) {
+        QString path = service.text(column).replace('\\', '/');
+        return path.isEmpty() || path.endsWith('/') ? path : path + "/";
+    };
+    ImportPath = folder("IMPORT_DIR");
+    ExportPath = folder("EXPORT_DIR");
+    ErrPath = folder("ERROR_DIR");
+}
+
+// ---------------------------------------------------------------- message log
+
+int TVexo_common::InsertMsgLog(const QString &SID, const QString &RID, const QString &MsgID, const QString &UXR,
+    const QString &RefNo, const Fields &fields)
+{
+    return insertData("MSG_LOG",
+        Fields {{"SID", SID}, {"RID", RID}, {"SRVC_ID", "VEXO"}, {"MSG_ID", MsgID}, {"UXR", UXR}, {"REF_NO", RefNo}} + fields)
+        .toInt();
+}
+
+void TVexo_common::InsertMsgFldr(int UR, const QString &folder, const Fields &fields)
+{
+    insertData("MSG_FLDR", Fields {{"UR", UR}, {"FLDR_CODE", folder}} + fields);
+}
+
+void TVexo_common::UpdateMsgFldr(int UR, const QString &folder, const Fields &fields)
+{
+    updateData("MSG_FLDR", fields, {{"UR", UR}, {"FLDR_CODE", folder}});
+}
+
+void TVexo_common::DeleteMsgFldr(int UR, const QString &folder)
+{
+    deleteData("MSG_FLDR", {{"UR", UR}, {"FLDR_CODE", folder}});
+}
+
+void TVexo_common::UpdateMsgVexo(const QString &SID, const QString &UMR, const Fields &fields)
+{
+    updateData("MSG_VEXO", fields, {{"SID", SID}, {"UMR", UMR}});
+}
+
+QString TVexo_common::SetSysLogDesc(const QString &action, const QString &msgName, const QString &keyDesc,
+    const QString &keyValue, const QString &extra) const
+{
+    const QString plain = QStringLiteral("%1 %2 (%3 : %4)").arg(action, msgName, keyDesc, keyValue);
+    return extra.isEmpty() ? plain : texts.log("SYS_LOG_DESC", plain, extra);
+}
+
+// ---------------------------------------------------------------- record locks
+
+QString TVexo_common::GetLockUsr(const QString &list) const
+{
+    return list.contains(';') ? list.section(';', 0, 0) : QString();
+}
+
+QString TVexo_common::RemoveLockUsr(const QString &list, const QString &user) const
+{
+    QStringList kept;
+    for (const QString &entry : list.split(';', Qt::SkipEmptyParts))
+        if (!sameText(entry, user))
+            kept << entry + ";";
+    return kept.join("");
+}
+
+bool TVexo_common::HasLockUsr(const QString &list, const QString &user) const
+{
+    return list.split(';').contains(user, Qt::CaseInsensitive);
+}
+
+bool TVexo_common::IsViewByOtherUsr(const QString &list) const
+{
+    return !RemoveLockUsr(list, GetUsrID()).isEmpty();
+}
+
+int UserCount(const QString &list)
+{
+    return int(list.count(';'));
+}
+
+// Reads, decides and writes in one transaction that holds the row: two users who open a message at once both count.
+QString TVexo_common::ChangeLockUsr(const QString &table, const Where &where, bool add)
+{
+    Connection &db = Connection::instance();
+    const QString &name = Catalogue::instance().table(table).name;
+    Transaction transaction;
+    const Row row = db.read("SELECT LOCK_USR FROM " + name + where.clause() + (db.isServer() ? " FOR UPDATE" : ""), where.values())
+                        .first();
+    const QString before = row.text("LOCK_USR"), user = GetUsrID();
+    QString list = before;
+    if (!add)
+        list = RemoveLockUsr(before, user);
+    else if (!HasLockUsr(before, user))
+        list = before + user + ";";
+    if (row.exists() && list != before)
+        updateData(table, {{"LOCK_USR", list}}, where);
+    transaction.commit();
+    return list;
+}
+
+void TVexo_common::SetLockUsr(const MessageKey &message)
+{
+    if (const MessageType &type = messageType(message.type); type.outgoing)
+        ChangeLockUsr(type.table, message.where(), true);
+}
+
+void TVexo_common::ClearLockUsr(const MessageKey &message)
+{
+    if (const MessageType &type = messageType(message.type); type.outgoing)
+        ChangeLockUsr(type.table, message.where(), false);
+}
+
+void TVexo_common::SetTotalLock(const MessageKey &message, bool locked)
+{
+    if (const MessageType &type = messageType(message.type); type.outgoing)
+        updateData(type.table, {{"TOTALLOCK", locked}}, message.where());
+}
+
+bool TVexo_common::TakeTotalLock(const MessageKey &message, bool refuseWhenOpen)
+{
+    Where free = message.where().is("TOTALLOCK", 0);
+    if (refuseWhenOpen)
+        free.is("LOCK_USR", "");
+    return updateData(messageType(message.type).table, {{"TOTALLOCK", true}}, free) == 1;
+}
+
+// ---------------------------------------------------------------- government status
+
+QString TVexo_common::GetGovtStatusDesc(int value) const
+{
+    if (IsVEXOStatus(esReplied, value))
+        return texts("REPLIED");
+    if (IsVEXOStatus(esReleased, value))
+        return texts(IsVEXOStatus(esDetained, value) ? "P_RELEASED" : "RELEASED");
+    if (IsVEXOStatus(esDetained, value))
+        return texts("DETAINED");
+    return IsVEXOStatus(esQueried, value) ? texts("QU_OUTSTANDING") : QString();
+}
+
+QString TVexo_common::GetTrackingStatusDesc(int value) const
+{
+    const QString general = GetGenStatusDesc(value);
+    return general.isEmpty() ? GetGovtStatusDesc(value) : general;
+}
+
+int TVexo_common::GetStatusIcoIndex(int value) const
+{
+    static constexpr struct
+    {
+        TGenStatus status;
+        int icon;
+    } general[] {{gsACK, 14}, {gsAE, 13}, {gsSE, 13}, {gsUndelivered, 12}, {gsMVProcessing, 11}, {gsSent, 10}, {gsSigned, 9},
+        {gsCompleted, 5}, {gsPrepared, 4}};
+    for (const auto &one : general)
+        if (IsGeneralStatus(one.status, value))
+            return one.icon;
+    return IsVEXOStatus(esDetained, value) ? 8 : IsVEXOStatus(esReleased, value) ? 7 : IsVEXOStatus(esQueried, value) ? 6 : 4;
+}
+
+int TVexo_common::SetMsgFunction(const QString &msgType, const QString &UMR, const QString &statement) const
+{
+    if (msgType != "EMCM01")
+        return 9;
+    const Row manifest = selectRow("M_CM", {{"UMR", UMR}});
+    if (manifest.toBool("STATEIISENT"))
+        return 4;
+    const QString wanted = statement.isEmpty() ? manifest.text("STATEMENT") : statement;
+    return manifest.toInt("VERSION") <= 1 || wanted == "2" ? 9 : 4;
+}
+
+// ---------------------------------------------------------------- manifest references
+
+QString TVexo_common::NewUMRNo(const QString &BRNo, const QString &branchNo, int seq) const
+{
+    bool ok = false;
+    const qint64 number = BRNo.left(8).toLongLong(&ok);
+    if (!ok || BRNo.size() < 8)
+        throw Error(QStringLiteral("'%1' is no business registration number.").arg(BRNo));
+    const QString year = QString::number(QDate::currentDate().year());
+    const QString reference = year.right(1) + "M" + base36(number, 6) + branchNo + base36(seq, 4);
+    return reference + Modulus36(reference);
+}
+
+QString TVexo_common::TakeUMR(const QString &SID)
+{
+    const Row company = selectRow("CMPY_C", {{"SID", SID}});
+    if (!company.exists())
+        throw Error(texts("MSG_NO_COMPANY", SID));
+    Transaction transaction;
+    const Where settings {{"SID", SID}};
+    if (countRows("CMPY_VEXO", settings) == 0)
+        insertData("CMPY_VEXO", {{"SID", company.text("SID")}});
+    const int number = nextNumber("CMPY_VEXO", settings, "UMR_SEQ", lastUmrNumber);
+    const QString umr = NewUMRNo(company.text("BRNO"), company.text("BRANCHNO"), number);
+    transaction.commit();
+    return umr;
+}
+
+bool IsValidHKBRN(const QString &BRNo)
+{
+    const QString digits = BRNo.left(8);
+    if (digits == "00000000")
+        return false;
+    if (!registrationRule || registrationRule(digits))
+        return true;
+    // Numbers reserved for special registrations stand outside the rule.
+    static const QRegularExpression reserved("\\A(999998\\d\\d|999999\\d\\d|9999\\d[67]\\d\\d)\\z"), number("\\A\\d{8}\\z");
+    return !number.match(digits).hasMatch() || reserved.match(digits).hasMatch();
+}
+
+// ---------------------------------------------------------------- code texts
+
+QString TVexo_common::GetMsgName(const QString &msgType, bool sysLang) const
+{
+    return sysLang ? texts.log(msgType) : texts(msgType);
+}
+
+QString TVexo_common::GetRefKeyDesc(const QString &msgType, bool sysLang) const
+{
+    for (const MessageType &type : messageTypes())
+        if (msgType == QLatin1String(type.code) && *type.keyCaption)
+            return text(type.keyCaption, sysLang);
+    return {};
+}
+
+QString TVexo_common::GetRefKey(const QString &msgType, const QString &SID, const QString &UMR, const QString &refNo) const
+{
+    if (msgType == "EMCM01")
+        return UMR;
+    if (msgType == "EMCI01")
+        return SID;
+    return msgType == "EMMT01" || msgType == "EMDL01" ? QString() : refNo;
+}
+
+QString TVexo_common::GetTxprtText(const QString &code, bool sysLang) const { return codeText(transportModes, code, sysLang); }
+QString TVexo_common::GetIOBoundText(const QString &code, bool sysLang) const { return codeText(directions, code, sysLang); }
+QString TVexo_common::GetStatementText(const QString &code) const { return codeText(statements, code, false); }
+
+QString TVexo_common::GetCmpyName(const QString &SID) const
+{
+    return selectRow("CMPY", {{"SID", SID}}).text("NAME");
+}
+
+void TVexo_common::GetCmpyData(const QString &SID)
+{
+    adsCMPY.open("CMPY_C", {{"SID", SID}}, "NAME");
+    adsCMPY_VEXO.open("CMPY_VEXO", {{"SID", SID}});
+}
+
+QString TVexo_common::GetEMMADetails(const Row &header, bool sysLang) const
+{
+    const QString &language = sysLang ? gsSysLang : gsUserLang;
+    const auto filled = [&](const char *key, const QVariant &argument) { return texts.in(language, key, {argument}); };
+
+    const QString mode = header.text("TXPRT_MODE"), bound = header.text("IO_BOUND");
+    const char *reference = mode == "1" || mode == "8" ? "VOYAGE_NO" : mode == "2" ? "TRAIN_NO" : mode == "4" ? "FLIGHT_NO" : "MAN_REF";
+    const QString modeText = GetTxprtText(mode, sysLang);
+    const QString voyage = (modeText.isEmpty() ? " " : modeText) + text("SEPARATOR", sysLang) + text(reference, sysLang)
+        + header.text("MFT_REF_NO");
+
+    const char *dateLabel = bound == "I" ? "ARRIVAL_DT" : bound == "O" ? "DEPARTURE_DT" : "SHIP_DT";
+    QString ship = GetIOBoundText(bound, sysLang) + text(dateLabel, sysLang) + header.toDateTime("SHIP_DATE").toString("yyyy/MM/dd");
+    if (!header.text("VESSEL_ID").isEmpty())
+        ship += filled("VESSEL_ID", header.text("VESSEL_ID"));
+    else if (!header.text("VESSEL_NAME").isEmpty() || !header.text("CALL_SIGN").isEmpty())
+        ship += filled("VESSEL_NAME", header.text("VESSEL_NAME")) + filled("CALL_SIGN", header.text("CALL_SIGN"));
+
+    const int version = header.toInt("VERSION");
+    const QString umr = header.text("UMR") + (version > 0 ? filled("VERSION", version) : QString());
+    return GetMsgName(header.text("MSG_ID"), sysLang)
+        + texts.in(language, "KEY_DETAILS", {header.text("SID"), umr, header.text("CR_BR"), voyage, ship});
+}
+
+QString TVexo_common::GetEMMADetailsFromURNo(int UR, bool sysLang) const
+{
+    const Row entry = selectRow("MSG_LOG", {{"UR", UR}});
+    return GetEMMADetails(selectRow("DELTA_CM", {{"ID", entry.text("REF_NO").toInt()}}), sysLang);
+}
+
+QString GetDateTime(const QVariant &moment)
+{
+    return moment.isNull() ? QString() : moment.toDateTime().toString("yyyy/MM/dd (HH:mm)");
+}
+
+// ---------------------------------------------------------------- transmission history
+
+void TVexo_common::recordTransmission(const MessageKey &message)
+{
+    const MessageType &type = messageType(message.type);
+    const Row header = selectRow(type.table, message.where());
+    const int version = header.toInt("VERSION");
+    Transaction transaction;
+    deleteRows(type.family, message.values.first(), {.version = version});
+    copyRows(type.family, message.values.first(), {}, {.version = version});
+    if (message.type == "EMCM01") {
+        // Acknowledged and open again for the next amendment.
+        int status = header.toInt("STATUS");
+        for (const TGenStatus done : {gsCompleted, gsSigned, gsSent, gsMVProcessing})
+            status = ResetGenStatus(done, status);
+        const bool stateTwo = header.toBool("STATEIISENT") || header.text("STATEMENT") == "2";
+        updateData("M_CM", {{"VERSION", version + 1}, {"STATEIISENT", stateTwo}, {"STATUS", SetGenStatus(gsACK, status)}},
+            message.where());
+        for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
+            updateData(table, {{"AMEND", false}}, message.where());
+    }
+    transaction.commit();
+}

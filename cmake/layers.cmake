@@ -14,4 +14,11 @@ function(embed_data target)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS data/*)
   list(FILTER files EXCLUDE REGEX "/data/(lang/|CMakeLists)")
   qt_add_resources(${target} data PREFIX /data BASE data FILES ${files})
+
+  # Countries and currencies come from the system's own lists.
+  set(seed ${CMAKE_BINARY_DIR}/seed)
+  file(MAKE_DIRECTORY ${seed})
+  add_custom_command(OUTPUT ${seed}/COUNTRY.tsv ${seed}/CURRENCY_UNIT.tsv
+    COMMAND python3 ${CMAKE_SOURCE_DIR}/scripts/iso-codes.py ${seed} DEPENDS scripts/iso-codes.py)
+  qt_add_resources(${target} iso_codes PREFIX /data/seed BASE ${seed} FILES ${seed}/COUNTRY.tsv ${seed}/CURRENCY_UNIT.tsv)
 endfunction()

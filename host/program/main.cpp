@@ -1,7 +1,3 @@
-#include <QApplication>
+#include "host/program.h"
 
-int main(int argc, char **argv)
-{
-    QApplication app(argc, argv);
-    return 0;
-}
+int main(int argc, char **argv) { return runProgram(argc, argv); }

@@ -1,11 +1,11 @@
 // The host's services as the modules see them, and the door through which host and modules call each other.
 #pragma once
 
+#include <functional>
 #include <QDateTime>
 #include <QString>
 #include <QStringList>
 #include <QVariantList>
-#include <functional>
 
 class QWidget;
 
@@ -13,15 +13,15 @@ class QWidget;
 enum class Right { OpenOrCreate = 1, Delete = 2, Sign = 3 };
 
 // Users, rights, parameters and the system log.
-class DataManager
-{
+class DataManager {
 public:
     virtual ~DataManager() = default;
     virtual QString userId() const = 0;
     virtual bool login(const QString &user, const QString &password, bool gateway) = 0;
     virtual void setUserLanguage(const QString &user, const QString &language) = 0;
     virtual bool accessAllowed(const QString &service, const QString &company, Right right) const = 0;
-    virtual bool generalAccessAllowed(int right) const = 0; // 1 companies, 2 trade partners, 3 options and archive, 4 users
+    virtual bool generalAccessAllowed(
+        int right) const = 0; // 1 companies, 2 trade partners, 3 options and archive, 4 users
     virtual QStringList hiddenCompanies(const QString &service) const = 0;
     virtual QString parameter(const QString &section, const QString &ident) const = 0; // empty when there is none
     virtual void setParameter(const QString &section, const QString &ident, const QString &value) = 0;
@@ -35,8 +35,7 @@ Q_DECLARE_FLAGS(Commands, Command)
 Q_DECLARE_OPERATORS_FOR_FLAGS(Commands)
 
 // The main window: its tree, toolbar, menu and status line.
-class Explorer
-{
+class Explorer {
 public:
     virtual ~Explorer() = default;
     virtual void setStatusText(int pane, const QString &text) = 0;
@@ -49,8 +48,7 @@ public:
 };
 
 // Outbox and trash.
-class FolderManager
-{
+class FolderManager {
 public:
     virtual ~FolderManager() = default;
     virtual void refresh() = 0;
@@ -59,8 +57,7 @@ public:
 class SecurityManager; // platform/service/security.h
 
 // The services at hand. The host sets them before it loads a module; tests set their own.
-struct Host
-{
+struct Host {
     DataManager *data = nullptr;
     Explorer *explorer = nullptr;
     FolderManager *folders = nullptr;
@@ -68,9 +65,22 @@ struct Host
     static Host &instance();
 };
 
-// Modules answer named commands with a list of arguments: "VEXO" (messages), "IMPORT" (manifest files),
-// "ProfileMgr" (users, companies, options). An answer goes back through a pointer in the list.
+// Modules answer named commands with a list of arguments: "VEXO" (messages), "IMPORT" (manifest files), "ProfileMgr"
+// (login, users, companies, options). A module is a shared library in the program's lib folder; it registers itself
+// while it is being loaded, with one line at namespace scope:
+//
+//     static const Service service("VEXO", InitService);
+//
+// An answer goes back through a pointer in the list, and widgets travel as QWidget *:
+//
+//     bool allowed = false;
+//     callService("VEXO", {"SRVC_ACCESS_ALLOW", "OPEN", sid, rid, type, QVariant::fromValue(&allowed)});
+//     *arguments.at(5).value<bool *>() = true;      // and this is how the module answers
 using ServiceEntry = std::function<void(const QVariantList &arguments)>;
 void registerService(const QString &name, ServiceEntry entry);
 bool hasService(const QString &name);
 void callService(const QString &name, const QVariantList &arguments); // Error when no module offers it
+
+struct Service {
+    Service(const char *name, ServiceEntry entry) { registerService(name, std::move(entry)); }
+};

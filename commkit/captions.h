@@ -1,0 +1,10 @@
+// Gives a window's controls their texts in the user's language.
+#pragma once
+
+class QString;
+class QWidget;
+
+// Reads <form>.cap: lines "objectName=Caption" and "objectName.hint=Tool tip", for the window itself, its controls,
+// actions and the pages of its tabs. `form` is the window's objectName unless named. Call it again when the language changes.
+void applyCaptions(QWidget *window, const QString &form);
+void applyCaptions(QWidget *window);

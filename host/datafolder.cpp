@@ -1,0 +1,141 @@
+#include "host/datafolder.h"
+#include "commkit/common.h"
+#include "commkit/locks.h"
+#include "commkit/secrets.h"
+#include "commkit/sectionlist.h"
+#include "host/seed.h"
+#include "platform/data/routines.h"
+#include "platform/data/schema.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QFile>
+#include <QRegularExpression>
+#include <QSaveFile>
+#include <QStandardPaths>
+#include <QSysInfo>
+
+namespace {
+
+const Texts texts("ovra.lng");
+
+TSectionList readSettings(const QString &file)
+{
+    QFile settings(file);
+    return TSectionList(settings.open(QIODevice::ReadOnly) ? QString::fromUtf8(settings.readAll()) : QString());
+}
+
+// A value that setup has encrypted, or one that was typed in.
+QString clearText(const QString &value)
+{
+    try {
+        return value.isEmpty() ? QString() : Decrypt(value);
+    } catch (const Error &) {
+        return value;
+    }
+}
+
+// Changes with every table, column and seed row that a new version of the program brings.
+QString dataVersion()
+{
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    for (const QString &path : QStringList(":/data/tables.txt") + seedFiles())
+        if (QFile file(path); file.open(QIODevice::ReadOnly))
+            hash.addData(&file);
+    return QString::fromLatin1(hash.result().toHex().left(16));
+}
+
+const Fields versionParameter{{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}};
+
+}
+
+QString usualDataFolder() { return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/ovra"; }
+
+void openDataFolder(const QString &path)
+{
+    const QDir folder(QDir(path).absolutePath());
+    for (const char *part : {"Lang", "Temp", "Work"})
+        if (!folder.mkpath(part))
+            throw Error(QStringLiteral("The data folder %1 can't be written to.").arg(folder.path()));
+    ServerPath = ServerBasePath = LocalPath = folder.path() + "/";
+    WorkPath = folder.filePath("Work/");
+    CompuName = QSysInfo::machineHostName();
+
+    const QString settings = folder.filePath("dbsvr.ini");
+    const QString key = folder.filePath(readSettings(settings).ReadString("SECURITY", "Key file", "ovra.key"));
+    createKeyFile(key);
+    setKeyFile(key);
+
+    if (const auto server = serverSettings(settings))
+        Connection::instance().openServer(*server);
+    else
+        Connection::instance().openFile(folder.filePath("ovra.db"));
+}
+
+std::optional<Connection::Server> serverSettings(const QString &file)
+{
+    const TSectionList settings = readSettings(file);
+    if (!settings.hasSection("DB"))
+        return {};
+    const auto value = [&](const char *ident, const char *fallback) {
+        const QString text = clearText(settings.ReadString("DB", ident, {}).trimmed());
+        return text.isEmpty() ? QString(fallback) : text;
+    };
+    bool isNumber = false;
+    const int port = value("Port", "5432").toInt(&isNumber);
+    if (!isNumber || port < 1 || port > 65535)
+        throw Error(QStringLiteral("%1: the port must be a number from 1 to 65535.").arg(file));
+    return Connection::Server{
+        value("IP address", "127.0.0.1"), port, value("User", ""), value("Password", ""), value("Database", "ovra")};
+}
+
+void protectServerSettings(const QString &file)
+{
+    TSectionList settings = readSettings(file);
+    const QString password = settings.ReadString("DB", "Password", {}).trimmed();
+    if (password.isEmpty() || clearText(password) != password)
+        return;
+    settings.WriteString("DB", "Password", Encrypt(password));
+    QSaveFile out(file);
+    if (!out.open(QIODevice::WriteOnly) || !out.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup)
+        || out.write(settings.text().toUtf8()) < 0 || !out.commit())
+        throw Error(QStringLiteral("%1 can't be written, so its password stays readable.").arg(file));
+}
+
+int setUpDatabase()
+{
+    const Lock lock = Lock::take("_SETUP"); // two workstations starting at once
+    if (!lock)
+        throw Error(QStringLiteral("Another workstation is setting up the database. Try again in a minute."));
+    const int added = createSchema(Connection::instance()) + insertSeed(seedFiles());
+    Transaction t;
+    deleteData("SYSTEM_PARAM", {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}});
+    insertData("SYSTEM_PARAM", Fields(versionParameter) << qMakePair(QString("PARAMS"), QVariant(dataVersion())));
+    t.commit();
+    return added;
+}
+
+bool isUpToDate()
+{
+    try {
+        return selectRow("SYSTEM_PARAM", {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}}).text("PARAMS")
+            == dataVersion();
+    } catch (const Error &) {
+        return false; // no tables yet
+    }
+}
+
+bool hasUsers() { return countRows("USR") > 0; }
+
+void createUser(const QString &id, const QString &password)
+{
+    static const QRegularExpression valid("^[A-Z0-9]+$");
+    const QString uid = id.trimmed().toUpper();
+    if (!valid.match(uid).hasMatch())
+        throw Error(texts("MSG_USER_ID"));
+    if (password.trimmed().isEmpty())
+        throw Error(texts("MSG_EMPTY_PASSWORD"));
+    if (selectRow("USR", {{"UID", uid}}).exists())
+        throw Error(texts("MSG_USER_EXISTS", uid));
+    insertData("USR", {{"UID", uid}, {"PWD", hashPassword(password)}, {"GEN_ACC_RIGHTS", "1111"}});
+}

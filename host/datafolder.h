@@ -1,0 +1,28 @@
+// The data folder: its paths, the database that it names, its key file, and setting all of it up.
+#pragma once
+
+#include "platform/data/connection.h"
+
+#include <optional>
+
+QString usualDataFolder(); // ~/.local/share/ovra
+
+// Sets the paths that every module reads and opens the folder's database, making what is missing:
+//   ovra.db      the embedded database, unless dbsvr.ini names a server
+//   dbsvr.ini    section DB: "IP address", "Port", "User", "Password", "Database"; section SECURITY: "Key file"
+//   ovra.key     encrypts the passwords that must be read back, unless "Key file" names another one
+//   Lang/ Temp/ Work/  a site's own texts, locks, and messages while they are built
+void openDataFolder(const QString &path);
+
+// The server of a dbsvr.ini; none when it has no section DB. Its values may stand there in the clear:
+// protectServerSettings() encrypts the password and leaves the file to its owner and group.
+std::optional<Connection::Server> serverSettings(const QString &file);
+void protectServerSettings(const QString &file);
+
+// Creates or extends the tables and inserts the seed rows that are missing. Returns how much was added.
+int setUpDatabase();
+bool isUpToDate(); // the database has all that this program brings
+
+bool hasUsers();
+void createUser(
+    const QString &id, const QString &password); // with every general right; throws Error for a bad id or password

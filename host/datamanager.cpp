@@ -1,0 +1,82 @@
+#include "host/datamanager.h"
+#include "commkit/common.h"
+#include "commkit/secrets.h"
+#include "commkit/sectionlist.h"
+#include "platform/data/routines.h"
+
+namespace {
+
+bool given(const QString &rights, int right) { return rights.size() >= right && rights.at(right - 1) == '1'; }
+
+}
+
+QString HostData::userId() const { return sLoginID; }
+
+bool HostData::login(const QString &user, const QString &password, bool gateway)
+{
+    // An unknown user costs as much time as a wrong password, so that nobody can tell them apart.
+    static const QString nobody = hashPassword("-");
+    const Row row = selectRow("USR", {{"UID", user.trimmed()}});
+    const bool matches = verifyPassword(password, row.exists() ? row.text("PWD") : nobody);
+    if (!row.exists() || !matches)
+        return false;
+    IsGateway = gateway;
+    return true;
+}
+
+void HostData::setUserLanguage(const QString &user, const QString &language)
+{
+    Transaction t;
+    TSectionList settings(selectRow("USR", {{"UID", user}}).text("USR_CUST"));
+    if (settings.ReadString("LANG", "UserLanguage", {}) == language)
+        return;
+    settings.WriteString("LANG", "UserLanguage", language);
+    updateData("USR", {{"USR_CUST", settings.text()}}, {{"UID", user}});
+    t.commit();
+}
+
+bool HostData::accessAllowed(const QString &service, const QString &company, Right right) const
+{
+    const Row row = selectRow("USR_RIGHT", {{"UID", userId()}, {"SID", company}, {"SRVC_ID", service}});
+    return !row.exists() || given(row.text("ACCESSRIGHT"), int(right));
+}
+
+bool HostData::generalAccessAllowed(int right) const
+{
+    return given(selectRow("USR", {{"UID", userId()}}).text("GEN_ACC_RIGHTS"), right);
+}
+
+QStringList HostData::hiddenCompanies(const QString &service) const
+{
+    QStringList companies;
+    for (const Row &row : selectRows("USR_RIGHT", {{"UID", userId()}, {"SRVC_ID", service}, {"ACCESSRIGHT", ""}}))
+        companies << row.text("SID");
+    return companies;
+}
+
+QString HostData::parameter(const QString &section, const QString &ident) const
+{
+    return selectRow("SYSTEM_PARAM", {{"SECTION_ID", section}, {"IDENT", ident}}).text("PARAMS");
+}
+
+void HostData::setParameter(const QString &section, const QString &ident, const QString &value)
+{
+    Transaction t;
+    if (updateData("SYSTEM_PARAM", {{"PARAMS", value}}, {{"SECTION_ID", section}, {"IDENT", ident}}) == 0)
+        insertData("SYSTEM_PARAM", {{"SECTION_ID", section}, {"IDENT", ident}, {"PARAMS", value}});
+    t.commit();
+}
+
+void HostData::log(const QString &text, const QString &service, const QString &category, bool success)
+{
+    // What was logged has happened: a log that can't be written must not make it look undone.
+    try {
+        Transaction t;
+        insertData("SYS_LOG",
+            {{"LOG_DATE", CurrentDT()}, {"UID", userId()}, {"SRVC_ID", service}, {"CATEGORY", category},
+                {"RESULT", success ? "SUCCESS" : "FAILED"}, {"DESCRIPTION", text}});
+        t.commit();
+    } catch (const Error &error) {
+        qWarning("The system log can't be written: %s", error.what());
+    }
+}

@@ -1,0 +1,54 @@
+#include "host/firstuser.h"
+#include "commkit/captions.h"
+#include "commkit/common.h"
+#include "host/datafolder.h"
+#include "host/guard.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+bool askFirstUser()
+{
+    static const Texts texts("ovra.lng");
+    QDialog dialog;
+    dialog.setObjectName("frmFirstUser");
+    auto *form = new QFormLayout(&dialog);
+    auto *intro = new QLabel;
+    intro->setObjectName("lblIntro");
+    intro->setWordWrap(true);
+    form->addRow(intro);
+    const auto field = [&](const char *name, const char *label) {
+        auto *edit = new QLineEdit;
+        edit->setObjectName(name);
+        edit->setMaxLength(50);
+        auto *caption = new QLabel;
+        caption->setObjectName(label);
+        caption->setBuddy(edit);
+        form->addRow(caption, edit);
+        return edit;
+    };
+    QLineEdit *user = field("edtUser", "lblUser");
+    QLineEdit *password = field("edtPswd", "lblPswd");
+    QLineEdit *again = field("edtVPwd", "lblVPwd");
+    password->setEchoMode(QLineEdit::Password);
+    again->setEchoMode(QLineEdit::Password);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    form->addRow(buttons);
+    applyCaptions(&dialog);
+    dialog.setMinimumWidth(420);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, [&] {
+        if (password->text() != again->text()) {
+            MessageDlgC(texts("MSG_PASSWORDS_DIFFER"), mtError);
+            again->selectAll();
+            again->setFocus();
+        } else if (guarded([&] { createUser(user->text(), password->text()); })) {
+            dialog.accept();
+        }
+    });
+    return dialog.exec() == QDialog::Accepted;
+}

@@ -1,0 +1,3 @@
+#include "host/folderview.h"
+
+FolderView::FolderView(QWidget *parent) : QWidget(parent) { }

@@ -1,0 +1,17 @@
+// Errors of a command end here: the user sees the text, and the event loop never sees the exception.
+#pragma once
+
+#include "commkit/CustDialogs.h"
+#include "platform/data/error.h"
+
+template <typename Work>
+bool guarded(Work work)
+{
+    try {
+        work();
+        return true;
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtError);
+    }
+    return false;
+}

@@ -1,0 +1,258 @@
+#include "host/mainwindow.h"
+#include "commkit/common.h"
+#include "commkit/CustDialogs.h"
+#include "host/folderview.h"
+#include "host/guard.h"
+#include "platform/ui/icons.h"
+#include "vexo_comm/messagetypes.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QCloseEvent>
+#include <QLabel>
+#include <QMenuBar>
+#include <QSettings>
+#include <QSplitter>
+#include <QStackedWidget>
+#include <QStatusBar>
+#include <QToolBar>
+#include <QToolButton>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+// One line for each command of the toolbar and the menu.
+struct CommandRow {
+    Command command;
+    const char *name, *icon, *service, *shortcut; // `service` is what the manifest module is asked to do
+    bool everywhere; // or does the shortcut belong to the list, because a text field needs the key?
+};
+
+namespace {
+
+const Texts texts("ovra.lng");
+const Texts names("vexo_common.lng");
+
+constexpr CommandRow commandRows[]{
+    {Command::Open, "OPEN", "open", "OPEN_CLICK", "Ctrl+O", true},
+    {Command::Print, "PRINT", "print", "PRINT_CLICK", "Ctrl+P", true},
+    {Command::Sign, "SIGN", "sign", "SIGN_CLICK", "Ctrl+G", true},
+    {Command::Delete, "DELETE", "delete", "DELETE_CLICK", "Del", false},
+    {Command::Undelete, "UNDELETE", "undelete", nullptr, "Ctrl+R", true},
+    {Command::Find, "FIND", "find", "FIND_CLICK", "Ctrl+F", true},
+};
+
+constexpr int nodeRole = Qt::UserRole;
+
+}
+
+MainWindow::MainWindow()
+{
+    setObjectName("frmMain");
+    setWindowTitle(texts("CAP_MAIN", sLoginID));
+
+    m_tree = new QTreeWidget;
+    m_tree->setObjectName("treeServices");
+    m_tree->setHeaderHidden(true);
+    m_tree->setMinimumWidth(180);
+    m_pane = new QWidget;
+    m_pane->setObjectName("pnlService");
+    (new QVBoxLayout(m_pane))->setContentsMargins(0, 0, 0, 0);
+    m_folders = new FolderView;
+    m_folders->setObjectName("pnlFolder");
+    m_views = new QStackedWidget;
+    m_views->addWidget(m_pane);
+    m_views->addWidget(m_folders);
+
+    auto *splitter = new QSplitter;
+    splitter->setObjectName("splitter");
+    splitter->addWidget(m_tree);
+    splitter->addWidget(m_views);
+    splitter->setStretchFactor(1, 1);
+    splitter->setSizes({230, 900});
+    splitter->setChildrenCollapsible(false);
+    setCentralWidget(splitter);
+
+    buildCommands();
+    buildTree();
+    setStatusText(1, texts("CAP_USER", sLoginID));
+
+    const QSettings settings;
+    if (!restoreGeometry(settings.value("MainWindow/geometry").toByteArray()))
+        resize(1180, 740);
+    splitter->restoreState(settings.value("MainWindow/splitter").toByteArray());
+}
+
+void MainWindow::buildCommands()
+{
+    auto *bar = addToolBar(texts("CAP_TOOLBAR"));
+    bar->setObjectName("tlbrMain");
+    bar->setMovable(false);
+    bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    QMenu *messages = menuBar()->addMenu(texts("CAP_MESSAGES"));
+
+    QMenu *create = messages->addMenu(icon("new"), texts("CAP_NEW"));
+    create->menuAction()->setToolTip(texts("HINT_NEW"));
+    for (const MessageType &type : messageTypes())
+        if (*type.creationLock) {
+            const QString code = type.code;
+            QAction *action = create->addAction(names(code));
+            action->setObjectName("mntmNew" + QString(type.tag));
+            action->setEnabled(hasService("VEXO"));
+            connect(action, &QAction::triggered, this, [this, code] { this->create(code); });
+            m_items.insert(action->objectName(), action);
+        }
+    create->actions().first()->setShortcut(QKeySequence::New);
+    bar->addAction(create->menuAction());
+    if (auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(create->menuAction())))
+        button->setPopupMode(QToolButton::InstantPopup);
+
+    for (const CommandRow &row : commandRows) {
+        QAction *action = messages->addAction(icon(row.icon), texts(QString("CAP_") + row.name));
+        action->setObjectName(QString("mntm") + row.name);
+        action->setShortcut(QKeySequence(row.shortcut));
+        if (!row.everywhere)
+            action->setShortcutContext(Qt::WidgetShortcut);
+        connect(action, &QAction::triggered, this, [this, &row] { run(row); });
+        bar->addAction(action);
+        m_commands.insert(int(row.command), action);
+    }
+    messages->addSeparator();
+    QAction *reload = messages->addAction(texts("CAP_RELOAD"));
+    reload->setShortcut(QKeySequence::Refresh);
+    connect(reload, &QAction::triggered, this, [this] { showNode(m_tree->currentItem()); });
+    messages->addSeparator();
+    QAction *exit = messages->addAction(texts("CAP_EXIT"), this, &QWidget::close);
+    exit->setShortcut(QKeySequence::Quit);
+    setEnabledCommands({});
+}
+
+void MainWindow::buildTree()
+{
+    const auto add = [this](QTreeWidgetItem *parent, const QString &text, const QString &name, const char *sign) {
+        auto *item = parent ? new QTreeWidgetItem(parent) : new QTreeWidgetItem(m_tree);
+        item->setText(0, text);
+        item->setData(0, nodeRole, name);
+        item->setIcon(0, icon(sign));
+        return item;
+    };
+    QTreeWidgetItem *module = add(nullptr, texts("CAP_VEXO"), "VEXO", "manifests");
+    QTreeWidgetItem *outgoing = add(module, texts("CAP_OUTGOING"), "VEXO", "outgoing");
+    QTreeWidgetItem *incoming = add(module, texts("CAP_INCOMING"), "VEXO", "incoming");
+    for (const MessageType &type : messageTypes())
+        add(type.outgoing ? outgoing : incoming, names(type.code), type.code, "message");
+    add(nullptr, texts("CAP_OUTBOX"), "OUTBOX", "outbox");
+    add(nullptr, texts("CAP_TRASH"), "TRASH", "trash");
+    m_tree->expandAll();
+    connect(m_tree, &QTreeWidget::currentItemChanged, this, &MainWindow::showNode);
+}
+
+void MainWindow::start()
+{
+    guarded([&] {
+        if (hasService("VEXO"))
+            callService("VEXO", {"CREATE_OPEN_FORM", QVariant::fromValue(m_pane)});
+    });
+    locate(messageTypes().first().code);
+    showNode(m_tree->currentItem());
+    m_tree->setFocus();
+}
+
+QString MainWindow::node() const
+{
+    return m_tree->currentItem() ? m_tree->currentItem()->data(0, nodeRole).toString() : QString();
+}
+
+bool MainWindow::showsFolder() const { return node() == "OUTBOX" || node() == "TRASH"; }
+
+void MainWindow::showNode(QTreeWidgetItem *item)
+{
+    if (!item)
+        return;
+    guarded([&] {
+        setEnabledCommands({});
+        m_views->setCurrentWidget(showsFolder() ? static_cast<QWidget *>(m_folders) : m_pane);
+        if (showsFolder())
+            m_folders->open(node());
+        else if (hasService("VEXO"))
+            callService("VEXO", {"REFRESH_CLICK", node()});
+    });
+}
+
+void MainWindow::run(const CommandRow &row)
+{
+    guarded([&] {
+        if (showsFolder())
+            m_folders->run(row.command);
+        else if (row.service && hasService("VEXO"))
+            callService("VEXO", {row.service});
+    });
+}
+
+void MainWindow::create(const QString &messageType)
+{
+    guarded([&] { callService("VEXO", {"NEW_" + messageType}); });
+}
+
+void MainWindow::setStatusText(int pane, const QString &text)
+{
+    while (m_status.size() <= pane) {
+        m_status << new QLabel;
+        statusBar()->addWidget(m_status.last(), m_status.size() == 3);
+    }
+    m_status.at(pane)->setText(text);
+    m_status.at(pane)->setVisible(!text.isEmpty());
+}
+
+void MainWindow::setEnabledCommands(Commands commands)
+{
+    for (const CommandRow &row : commandRows) {
+        QAction *action = m_commands.value(int(row.command));
+        const bool enabled = commands.testFlag(row.command);
+        action->setEnabled(enabled);
+        const QString name = QString(action->text()).remove('&');
+        action->setToolTip(enabled ? name + " (" + action->shortcut().toString(QKeySequence::NativeText) + ")"
+                                   : name + ": " + texts(QString("WHY_") + row.name));
+    }
+}
+
+void MainWindow::setPrintEnabled(bool enabled) { m_commands.value(int(Command::Print))->setEnabled(enabled); }
+
+void MainWindow::setMenuItem(const QString &name, bool shown, bool enabled)
+{
+    // The toolbar's pop-up and the menu bar show one action; modules know both names.
+    QString key = name;
+    if (QAction *action = m_items.value(key.replace("pmtm", "mntm"))) {
+        action->setVisible(shown);
+        action->setEnabled(enabled);
+    }
+}
+
+void MainWindow::locate(const QString &messageType)
+{
+    QTreeWidgetItemIterator all(m_tree);
+    for (; *all; ++all)
+        if ((*all)->data(0, nodeRole).toString() == messageType) {
+            const QSignalBlocker quiet(m_tree); // the module shows it already
+            m_tree->setCurrentItem(*all);
+            m_views->setCurrentWidget(showsFolder() ? static_cast<QWidget *>(m_folders) : m_pane);
+            return;
+        }
+}
+
+QWidget *MainWindow::pane() const { return m_pane; }
+
+void MainWindow::closeEvent(QCloseEvent *event)
+{
+    // Editors come first: one that keeps its edits open keeps the program open.
+    for (QWidget *other : QApplication::topLevelWidgets())
+        if (other != this && other->isVisible() && other->isWindow() && !other->close())
+            return event->ignore();
+    guarded([&] {
+        if (hasService("VEXO"))
+            callService("VEXO", {"FREE_OPEN_FORM"});
+    });
+    QSettings settings;
+    settings.setValue("MainWindow/geometry", saveGeometry());
+    settings.setValue("MainWindow/splitter", findChild<QSplitter *>("splitter")->saveState());
+    event->accept();
+}

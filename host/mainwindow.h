@@ -1,0 +1,49 @@
+// The main window: the tree of messages and folders, the commands, and the pane into which a module docks its window.
+#pragma once
+
+#include "platform/service/host.h"
+
+#include <QMainWindow>
+
+class FolderView;
+class QLabel;
+class QStackedWidget;
+class QTreeWidget;
+class QTreeWidgetItem;
+
+class MainWindow : public QMainWindow, public Explorer {
+public:
+    MainWindow();
+
+    void setStatusText(int pane, const QString &text) override;
+    void setEnabledCommands(Commands commands) override;
+    void setPrintEnabled(bool enabled) override;
+    void setMenuItem(const QString &name, bool shown, bool enabled) override;
+    void locate(const QString &messageType) override;
+    QWidget *pane() const override;
+    QWidget *window() const override { return const_cast<MainWindow *>(this); }
+
+    void start(); // docks the modules' windows and shows the first list
+    FolderView *folders() const { return m_folders; }
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    void buildCommands();
+    void buildTree();
+    void addCommand(const struct CommandRow &row);
+    void run(const struct CommandRow &row);
+    void create(const QString &messageType);
+    void showNode(QTreeWidgetItem *node);
+    QString node() const; // "VEXO", a message type, "OUTBOX" or "TRASH"
+    bool showsFolder() const;
+
+    QTreeWidget *m_tree;
+    QStackedWidget *m_views;
+    QWidget *m_pane;
+    FolderView *m_folders;
+    QHash<int, QAction *> m_commands; // by Command
+    QHash<QString, QAction *> m_items; // menu items that modules switch, by name
+    QList<QLabel *> m_status;
+};

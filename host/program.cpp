@@ -1,0 +1,142 @@
+#include "host/program.h"
+#include "commkit/common.h"
+#include "host/datafolder.h"
+#include "host/datamanager.h"
+#include "host/firstuser.h"
+#include "host/folderview.h"
+#include "host/guard.h"
+#include "host/mainwindow.h"
+
+#include <QApplication>
+#include <QCommandLineParser>
+#include <QDir>
+#include <QLibrary>
+
+#include <iostream>
+
+namespace {
+
+// Modules find the host's services at hand when they are loaded.
+constexpr const char *modules[]{"vximp", "vexo", "profile"};
+
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+    // The last resort for an error that a window forgot to catch.
+    bool notify(QObject *receiver, QEvent *event) override
+    {
+        bool handled = false;
+        guarded([&] { handled = QApplication::notify(receiver, event); });
+        return handled;
+    }
+};
+
+void loadModules()
+{
+    const QDir folder(QCoreApplication::applicationDirPath() + "/../lib");
+    for (const char *name : modules) {
+        QLibrary library(folder.filePath(QString("lib%1.so").arg(name)));
+        library.setLoadHints(QLibrary::PreventUnloadHint);
+        if (!library.load())
+            throw Error(QStringLiteral("The module %1 can't be loaded: %2").arg(name, library.errorString()));
+    }
+}
+
+struct Login {
+    QString user = qEnvironmentVariable("OVRA_USER"), password = qEnvironmentVariable("OVRA_PASSWORD");
+    bool isGiven() const { return !user.isEmpty() && !password.isEmpty(); }
+};
+
+// Asks on the terminal for what the environment doesn't give.
+void createFirstUserFromTerminal(Login login)
+{
+    const auto ask = [](const char *question, QString &answer) {
+        if (!answer.isEmpty())
+            return;
+        std::cout << question << std::flush;
+        std::string line;
+        std::getline(std::cin, line);
+        answer = QString::fromStdString(line);
+    };
+    ask("User ID of the first user: ", login.user);
+    ask("Password: ", login.password);
+    createUser(login.user, login.password);
+}
+
+int setUp(const QString &folder)
+{
+    protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
+    const int added = setUpDatabase();
+    if (!hasUsers())
+        createFirstUserFromTerminal({});
+    std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready, " << added
+              << " tables, columns and rows added\n";
+    return 0;
+}
+
+bool logIn()
+{
+    const Login login;
+    bool done = false;
+    QVariantList arguments{"LOGIN", QVariant::fromValue(&done)};
+    if (login.isGiven())
+        arguments << login.user << login.password;
+    callService("ProfileMgr", arguments);
+    return done;
+}
+
+int runWindows()
+{
+    if (!isUpToDate())
+        setUpDatabase();
+    HostData data;
+    Host::instance().data = &data;
+    loadModules();
+    if (!hasUsers() && !askFirstUser())
+        return 1;
+    if (!logIn())
+        return 1;
+    MainWindow window;
+    Host::instance().explorer = &window;
+    Host::instance().folders = window.folders();
+    window.show();
+    window.start();
+    const int result = QApplication::exec();
+    Host::instance() = {};
+    return result;
+}
+
+}
+
+int runProgram(int argc, char **argv)
+{
+    QCoreApplication::setOrganizationName("ovra");
+    QCoreApplication::setApplicationName("ovra");
+    QCoreApplication::setApplicationVersion("1.0");
+    Application app(argc, argv);
+    Local_Version = QCoreApplication::applicationVersion();
+    gsUserLang = gsSysLang = "en";
+
+    QCommandLineParser parser;
+    parser.setApplicationDescription(
+        "Cargo manifests for the customs service.\n\n"
+        "OVRA_USER and OVRA_PASSWORD log in without the window, and name the first user of a new installation.");
+    parser.addHelpOption();
+    parser.addVersionOption();
+    parser.addOption({"home", "The data folder.", "folder", usualDataFolder()});
+    parser.addPositionalArgument("setup", "Create or upgrade the data folder and its database, then end.", "[setup]");
+    parser.process(app);
+
+    const QString command = parser.positionalArguments().value(0);
+    if (!command.isEmpty() && command != "setup")
+        parser.showHelp(1);
+    try {
+        openDataFolder(parser.value("home"));
+        return command == "setup" ? setUp(parser.value("home")) : runWindows();
+    } catch (const Error &error) {
+        std::cerr << "ovra: " << error.what() << "\n";
+        if (command.isEmpty())
+            MessageDlgC(error.text(), mtError);
+        return 1;
+    }
+}

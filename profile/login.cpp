@@ -1,0 +1,152 @@
+#include "profile/login.h"
+#include "commkit/captions.h"
+#include "commkit/common.h"
+#include "commkit/CustDialogs.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFile>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QLocale>
+#include <QPushButton>
+#include <QSettings>
+
+QPointer<TfrmLogin> frmLogin;
+Lock loginLock;
+
+namespace {
+
+const Texts texts("login.lng");
+
+QLineEdit *upperCaseEdit(const char *name, QWidget *parent)
+{
+    auto *edit = new QLineEdit(parent);
+    edit->setObjectName(name);
+    edit->setMaxLength(50);
+    QObject::connect(edit, &QLineEdit::textEdited, edit, [edit](const QString &text) {
+        const int caret = edit->cursorPosition();
+        edit->setText(text.toUpper());
+        edit->setCursorPosition(caret);
+    });
+    return edit;
+}
+
+// Whoever maintains the system holds this file open to keep users out; a left-over one is removed.
+bool isClosedForService() { return QFile::exists(lockFilePath("_ovra")) && !Lock::take("_ovra", 1); }
+
+}
+
+TfrmLogin::TfrmLogin(QWidget *parent) : QDialog(parent)
+{
+    setObjectName("frmLogin");
+    const DataManager &data = *Host::instance().data;
+    gsSysLang = data.parameter("LANG", "SYS_LANG");
+    if (gsSysLang.isEmpty())
+        gsSysLang = "en";
+    gsUserLang = gsSysLang;
+
+    edtUser = upperCaseEdit("edtUser", this);
+    edtPswd = upperCaseEdit("edtPswd", this);
+    edtPswd->setEchoMode(QLineEdit::Password);
+    chkGateway = new QCheckBox(this);
+    chkGateway->setObjectName("chkGateway");
+    ComboBox1 = new QComboBox(this);
+    ComboBox1->setObjectName("ComboBox1");
+    ComboBox1->addItem(texts("CAP_DEFAULT"), QString());
+    for (const QString &language : installedLanguages()) {
+        const QString name = QLocale(language).nativeLanguageName();
+        ComboBox1->addItem(name.isEmpty() ? language : name, language);
+    }
+    auto *lblVersion = new QLabel(texts("CAP_VERSION", Local_Version), this);
+    lblVersion->setObjectName("lblVersion");
+    lblVersion->setEnabled(false);
+    auto *title = new QLabel(this);
+    title->setObjectName("lblTitle");
+    QFont large = title->font();
+    large.setPointSizeF(large.pointSizeF() * 1.5);
+    large.setBold(true);
+    title->setFont(large);
+
+    btnLogin = new QPushButton(this);
+    btnLogin->setObjectName("btnLogin");
+    btnLogin->setDefault(true);
+    btnExit = new QPushButton(this);
+    btnExit->setObjectName("btnExit");
+    auto *buttons = new QDialogButtonBox(this);
+    buttons->addButton(btnLogin, QDialogButtonBox::AcceptRole);
+    buttons->addButton(btnExit, QDialogButtonBox::RejectRole);
+    connect(btnLogin, &QPushButton::clicked, this, &TfrmLogin::btnLoginClick);
+    connect(btnExit, &QPushButton::clicked, this, &QDialog::reject);
+
+    auto *form = new QFormLayout(this);
+    form->setContentsMargins(28, 24, 28, 20);
+    form->setVerticalSpacing(10);
+    const auto row = [&](const char *name, QWidget *field) {
+        auto *label = new QLabel(this);
+        label->setObjectName(name);
+        label->setBuddy(field);
+        form->addRow(label, field);
+    };
+    form->addRow(title);
+    form->addRow(lblVersion);
+    row("lblUser", edtUser);
+    row("lblPswd", edtPswd);
+    form->addRow(QString(), chkGateway);
+    row("lblLanguage", ComboBox1);
+    form->addRow(buttons);
+    applyCaptions(this);
+    setMinimumWidth(400);
+
+    const QSettings settings;
+    edtUser->setText(settings.value("LOGIN").toString());
+    chkGateway->setChecked(settings.value("GATEWAY").toBool());
+    (edtUser->text().trimmed().isEmpty() ? edtUser : edtPswd)->setFocus();
+}
+
+bool TfrmLogin::logIn(const QString &user, const QString &password)
+{
+    edtUser->setText(user.toUpper());
+    edtPswd->setText(password);
+    btnLoginClick();
+    return result() == Accepted;
+}
+
+void TfrmLogin::btnLoginClick()
+{
+    loginLock.release();
+    const QString user = edtUser->text().trimmed();
+    edtUser->setText(user);
+    edtPswd->setText(edtPswd->text().trimmed());
+    if (user.isEmpty()) {
+        ShowMessageC(texts.log("MSG_BLANK_UID"));
+        edtUser->setFocus();
+        return;
+    }
+    DataManager &data = *Host::instance().data;
+    if (!data.login(user, edtPswd->text(), chkGateway->isChecked())) {
+        ShowMessageC(texts.log("MSG_INVALID_LOGIN"));
+        edtPswd->selectAll();
+        edtPswd->setFocus();
+        return;
+    }
+    if (isClosedForService()) {
+        MessageDlgC(texts("MSG_OUT_SERVICE"), mtWarning);
+        return;
+    }
+    if (!SetConcurrentRight(user, loginLock)) {
+        MessageDlgC(texts("MSG_EX_LOGIN"), mtWarning);
+        return;
+    }
+    QSettings settings;
+    settings.setValue("LOGIN", user);
+    settings.setValue("GATEWAY", chkGateway->isChecked());
+    sLoginID = user;
+    if (const QString language = ComboBox1->currentData().toString(); !language.isEmpty())
+        gsUserLang = language;
+    data.setUserLanguage(user, gsUserLang);
+    ReadLangXML();
+    accept();
+}

@@ -3,6 +3,16 @@
 #include <QPointer>
 #include <algorithm>
 
+namespace {
+
+// Most fields of most rows are null, which needs no comparing.
+bool same(const QVariant &a, const QVariant &b)
+{
+    return a.isValid() || b.isValid() ? a == b : true;
+}
+
+}
+
 DataSet::DataSet(Writes writes, QObject *parent) : QObject(parent), m_writes(writes) { }
 
 void DataSet::open(const QString &table, const Where &where, const QString &order)
@@ -251,6 +261,7 @@ void DataSet::put(int field, const QVariant &value)
     if (held == stored && held.isNull() == stored.isNull())
         return;
     held = stored;
+    m_edited = true;
     emit fieldChanged(m_names.at(field));
 }
 
@@ -280,6 +291,7 @@ void DataSet::edit()
         return;
     m_before = current().values;
     m_pendingBefore = current().pending;
+    m_edited = false;
     setState(State::Edit);
 }
 
@@ -312,7 +324,7 @@ void DataSet::post()
     if (beforePost)
         beforePost();
     Record &record = current();
-    if (m_state == State::Edit && record.pending == Pending::None && record.values != record.original)
+    if (m_state == State::Edit && record.pending == Pending::None && m_edited)
         record.pending = Pending::Updated;
     const qint64 place = record.id;
     const State before = m_state;
@@ -369,9 +381,7 @@ void DataSet::remove()
 
 bool DataSet::isChanged() const
 {
-    if (m_touched || m_state == State::Insert)
-        return true;
-    if (m_state == State::Edit && recordAt(-1)->values != m_before)
+    if (m_touched || m_state == State::Insert || (m_state == State::Edit && m_edited))
         return true;
     return std::any_of(m_records.begin(), m_records.end(), [](const Record &r) { return r.pending != Pending::None; });
 }
@@ -419,66 +429,68 @@ void DataSet::updateBatch()
     transaction.commit();
 }
 
+QString DataSet::updateSql(const QList<int> &fields) const
+{
+    QStringList settings, unchanged;
+    for (const int i : fields) {
+        settings << m_names.at(i) + " = ?";
+        unchanged << " AND " + m_names.at(i) + " IS NOT DISTINCT FROM ?";
+    }
+    return "UPDATE " + m_table->name + " SET " + settings.join(", ") + " WHERE " + m_table->key.join(" = ? AND ") + " = ?"
+        + unchanged.join("");
+}
+
 // Writes removals first, so that a key may move from one row to another, then changes, then new rows.
 void DataSet::write(QList<Record> &undo)
 {
     Connection &db = Connection::instance();
-    QHash<QString, QSqlQuery> prepared;
-    const auto run = [&](const QString &sql, const QVariantList &values) -> QSqlQuery & {
-        auto found = prepared.find(sql);
-        if (found == prepared.end())
-            found = prepared.insert(sql, db.prepare(sql));
-        Connection::execute(*found, values);
-        return *found;
-    };
-    const auto keyOf = [&](const Record &record, QVariantList &values) {
-        QStringList parts;
-        for (const QString &column : m_table->key) {
-            parts << column + " = ?";
-            values << record.original.at(indexOf(column));
-        }
-        return parts.join(" AND ");
-    };
-    const auto taken = [this] {
-        return Error(QStringLiteral("Someone else has changed or removed this row of %1 meanwhile.").arg(m_table->name));
-    };
+    QList<int> keyFields;
+    for (const QString &column : m_table->key)
+        keyFields << indexOf(column);
 
-    QList<Record> kept;
-    for (const Record &record : m_records) {
-        if (record.pending != Pending::Removed) {
-            kept << record;
-            continue;
-        }
-        undo << record;
-        QVariantList values;
-        const QString key = keyOf(record, values);
-        run("DELETE FROM " + m_table->name + " WHERE " + key, values);
-    }
     const qint64 place = bookmark();
-    m_records = kept;
+    QSqlQuery removal;
+    for (const Record &record : std::as_const(m_records)) {
+        if (record.pending != Pending::Removed)
+            continue;
+        if (undo.isEmpty())
+            removal = db.prepare("DELETE FROM " + m_table->name + " WHERE " + m_table->key.join(" = ? AND ") + " = ?");
+        undo << record;
+        QVariantList key;
+        for (const int i : keyFields)
+            key << record.original.at(i);
+        Connection::execute(removal, key);
+    }
+    if (!undo.isEmpty())
+        m_records.removeIf([](const Record &record) { return record.pending == Pending::Removed; });
 
+    // Only changed columns are written and compared: what others changed beside them stays.
+    QHash<QList<int>, QSqlQuery> updates;
     for (Record &record : m_records) {
         if (record.pending != Pending::Updated)
             continue;
-        QStringList settings, conflicts;
-        QVariantList values, originals;
-        for (int i = 0; i < m_names.size(); ++i) {
-            if (m_baseColumn.at(i) < 0 || record.values.at(i) == record.original.at(i))
-                continue;
-            const Column &column = m_table->columns.at(m_baseColumn.at(i));
-            settings << column.name + " = ?";
-            values << (column.required && record.values.at(i).isNull() ? column.fallback : record.values.at(i));
-            conflicts << " AND " + column.name + " IS NOT DISTINCT FROM ?";
-            originals << record.original.at(i);
-        }
-        if (!settings.isEmpty()) {
-            const QString key = keyOf(record, values);
-            values += originals;
-            if (run("UPDATE " + m_table->name + " SET " + settings.join(", ") + " WHERE " + key + conflicts.join(""), values)
-                    .numRowsAffected() != 1)
-                throw taken();
-        }
+        QList<int> changed;
+        for (int i = 0; i < m_names.size(); ++i)
+            if (m_baseColumn.at(i) >= 0 && !same(record.values.at(i), record.original.at(i)))
+                changed << i;
         undo << record;
+        if (!changed.isEmpty()) {
+            auto update = updates.find(changed);
+            if (update == updates.end())
+                update = updates.insert(changed, db.prepare(updateSql(changed)));
+            QVariantList values;
+            for (const int i : changed) {
+                const Column &column = m_table->columns.at(m_baseColumn.at(i));
+                values << (column.required && record.values.at(i).isNull() ? column.fallback : record.values.at(i));
+            }
+            for (const int i : keyFields)
+                values << record.original.at(i);
+            for (const int i : changed)
+                values << record.original.at(i);
+            Connection::execute(*update, values);
+            if (update->numRowsAffected() != 1)
+                throw Error(QStringLiteral("Someone else has changed or removed this row of %1 meanwhile.").arg(m_table->name));
+        }
         record.original = record.values;
         record.pending = Pending::None;
     }

@@ -106,6 +106,7 @@ private:
     void show(qint64 wanted);
     void setState(State state);
     void put(int field, const QVariant &value);
+    QString updateSql(const QList<int> &fields) const;
     void write(QList<Record> &undo);
     void restore(const QList<Record> &undo);
 
@@ -125,6 +126,7 @@ private:
     qint64 m_nextId = 1;
     QVariantList m_before; // the current row before its edit
     Pending m_pendingBefore = Pending::None;
+    bool m_edited = false; // a field of the current row has changed since
     Predicate m_filter;
     int m_sortField = -1;
     bool m_descending = false;

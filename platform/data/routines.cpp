@@ -290,7 +290,7 @@ void copyRows(const QString &family, const QVariant &key, const Space &from, con
                 sources << column.name;
             } else if (column.copy.startsWith(':')) {
                 sources << "?";
-                values << parameters.value(column.copy.mid(1));
+                values << parameters.value(column.copy.mid(1), column.fallback);
             } else {
                 sources << (column.copy == "null" ? "NULL" : "'" + column.copy + "'");
             }

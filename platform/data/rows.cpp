@@ -4,6 +4,7 @@
 #include <QSqlField>
 #include <QSqlQuery>
 #include <QSqlRecord>
+#include <bit>
 
 namespace {
 
@@ -34,14 +35,50 @@ int Row::indexOf(ColumnName column) const
     return *found;
 }
 
+void Row::Data::addColumn(const QString &name, Type type)
+{
+    if (const quint64 hash = ColumnName(name).hash(); !index.contains(hash))
+        index.insert(hash, int(names.size()));
+    names << name.toUpper();
+    types << type;
+    words = int(names.size() + 63) / 64;
+}
+
+void Row::Data::addRow()
+{
+    starts.push_back(values.size());
+    filled.resize(filled.size() + words);
+}
+
+// Values of a row come in the order of their columns.
+void Row::Data::addValue(int column, const QVariant &value)
+{
+    if (value.isNull())
+        return;
+    filled[filled.size() - words + column / 64] |= 1ull << column % 64;
+    values.push_back(typedValue(value, types.at(column)));
+}
+
+const QVariant &Row::Data::value(size_t row, int column) const
+{
+    const quint64 *bits = &filled[row * words];
+    const quint64 mine = 1ull << column % 64;
+    if (!(bits[column / 64] & mine))
+        return nothing;
+    size_t at = starts[row] + std::popcount(bits[column / 64] & (mine - 1));
+    for (int word = 0; word < column / 64; ++word)
+        at += std::popcount(bits[word]);
+    return values[at];
+}
+
 const QVariant &Row::value(int column) const
 {
-    return m_data ? m_data->cells[m_at + column] : nothing;
+    return m_data ? m_data->value(m_row, column) : nothing;
 }
 
 QString Row::text(int column) const
 {
-    return m_data ? valueText(m_data->cells[m_at + column], m_data->types.at(column)) : QString();
+    return m_data ? valueText(value(column), m_data->types.at(column)) : QString();
 }
 
 Rows::Rows(QSqlQuery &query, const QStringList &tables) : m_data(std::make_shared<Row::Data>())
@@ -56,35 +93,31 @@ Rows::Rows(QSqlQuery &query, const QStringList &tables) : m_data(std::make_share
                 type = table.column(field.name()).type;
                 break;
             }
-        m_data->names << field.name().toUpper();
-        m_data->types << type;
-        if (const quint64 hash = ColumnName(field.name()).hash(); !m_data->index.contains(hash))
-            m_data->index.insert(hash, i);
+        m_data->addColumn(field.name(), type);
     }
-    while (query.next()) {
+    for (; query.next(); ++m_size) {
+        m_data->addRow();
         for (int i = 0; i < width; ++i)
-            m_data->cells.push_back(typedValue(query.value(i), m_data->types.at(i)));
-        ++m_size;
+            m_data->addValue(i, query.value(i));
     }
 }
 
 Rows::Rows(const Table &table, const QList<QVariantList> &rows) : m_data(std::make_shared<Row::Data>())
 {
-    for (const Column &column : table.columns) {
-        m_data->index.insert(ColumnName(column.name).hash(), m_data->names.size());
-        m_data->names << column.name;
-        m_data->types << column.type;
+    for (const Column &column : table.columns)
+        m_data->addColumn(column.name, column.type);
+    for (const QVariantList &row : rows) {
+        m_data->addRow();
+        for (int i = 0; i < row.size(); ++i)
+            m_data->addValue(i, row.at(i));
     }
-    for (const QVariantList &row : rows)
-        for (qsizetype i = 0; i < m_data->names.size(); ++i)
-            m_data->cells.push_back(row.value(i));
     m_size = int(rows.size());
 }
 
 Row Rows::at(int row) const
 {
     Q_ASSERT(row >= 0 && row < m_size);
-    return Row(m_data, size_t(row) * m_data->names.size());
+    return Row(m_data, size_t(row));
 }
 
 int Rows::indexOf(ColumnName column) const

@@ -31,16 +31,25 @@ public:
 
 private:
     friend class Rows;
+    // Most columns of most rows are null: only values are kept, and for each row the bits of the columns that have one.
     struct Data
     {
         QStringList names;
         QList<Type> types;
         QHash<quint64, int> index;
-        std::vector<QVariant> cells;
+        int words = 0; // of 64 columns each
+        std::vector<quint64> filled; // words for each row
+        std::vector<size_t> starts; // each row's first value
+        std::vector<QVariant> values;
+
+        void addColumn(const QString &name, Type type);
+        void addRow();
+        void addValue(int column, const QVariant &value);
+        const QVariant &value(size_t row, int column) const;
     };
-    Row(std::shared_ptr<const Data> data, size_t at) : m_data(std::move(data)), m_at(at) { }
+    Row(std::shared_ptr<const Data> data, size_t row) : m_data(std::move(data)), m_row(row) { }
     std::shared_ptr<const Data> m_data;
-    size_t m_at = 0; // of the row's first cell
+    size_t m_row = 0;
 };
 
 class Rows

@@ -1,0 +1,52 @@
+// Turns a stored message into the interchange that is then signed and sent.
+#pragma once
+
+#include "commkit/common.h"
+#include "vexo_comm/messagetypes.h"
+
+#include <functional>
+
+// Whose key signs: the values of the interchange's security header.
+struct Signer {
+    QString keyName; // certificate authority's code and serial number
+    QString authId;
+    QString authName;
+    QString caOrgName;
+    QString srn;
+};
+
+// The signer from the run's certificate line (fields after the "=", each ended by U+0001) and the NAME=value lines that
+// the security manager gave for the certificate ("RETRIVE_DN"). The latter go first; the key's name is always the line's.
+Signer signerOf(const QString &certificateLine, const QStringList &subject);
+
+// What an interchange says besides the message's own rows.
+struct EnvelopeData {
+    QString reference; // the interchange control reference: MVE4B050000042
+    QDateTime declared; // the declaration moment, used for every date in the interchange
+    Signer signer;
+    // Called on the way: 15 steps for the message, and one for each bill and each consignment of a manifest.
+    std::function<void()> progress = [] {};
+    QString debugFolder = {}; // when set, the lines of every part and their translation stay there
+};
+
+// An interchange before signing, one line without a line end:
+//
+//     UNB+...'UNH+...'USH+...'<body>'UST+01+3'USR+X'UNT+...'UNZ+...'
+//
+// What is signed reaches from "USH" to before "UST"; the signature takes the place of the X.
+struct Interchange {
+    QByteArray text;
+    QString sender; // the company whose message it is
+    int sequence = 0; // the message sequence number that went into the interchange
+};
+
+// A message that could not be built. text() says why to the user, `log` to the system log; both name the step that failed.
+class BuildError : public Error {
+public:
+    BuildError(int code, const QString &user, const QString &log) : Error(user), code(code), log(log) { }
+    int code; // never 0
+    QString log;
+};
+
+// Reads the message's rows and builds its interchange; throws BuildError.
+Interchange buildInterchange(const MessageKey &message, const EnvelopeData &envelope);

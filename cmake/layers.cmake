@@ -3,6 +3,8 @@ function(layer name)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp ${name}/*.h)
   list(FILTER sources EXCLUDE REGEX "host/program/")
   add_library(${name} SHARED ${sources})
+  # A header that is new to an existing build folder must reach moc too.
+  set_target_properties(${name} PROPERTIES AUTOGEN_TARGET_DEPENDS "${sources}")
   target_link_libraries(${name} PUBLIC ${ARGN})
   if(name STREQUAL platform)
     target_precompile_headers(${name} PRIVATE <QtWidgets> <QtSql> <functional> <memory> <optional> <variant>)

@@ -1,0 +1,102 @@
+#include "commkit/Popup.h"
+
+#include <gtest/gtest.h>
+#include <QLineEdit>
+#include <QTest>
+#include <QToolButton>
+
+namespace {
+
+TEST(PopupTest, HandsBackThePartThatTheFieldWants)
+{
+    EXPECT_EQ(popupValue("HKHKG|Hong Kong|China", shGetLong), "HKHKG");
+    EXPECT_EQ(popupValue("HKHKG|Hong Kong|China", shGetShort), "Hong Kong|China");
+    EXPECT_EQ(popupValue("HKHKG|Hong Kong", shNone), "HKHKG|Hong Kong");
+    EXPECT_EQ(popupValue("HKHKG", shGetShort), "HKHKG");
+}
+
+TEST(PopupTest, OpensWhereTheScreenHasRoom)
+{
+    const QRect screen(0, 0, 1000, 600);
+    const QSize size(300, 200);
+    EXPECT_EQ(popupPosition({100, 50}, 20, size, screen), QPoint(100, 50));
+    EXPECT_EQ(popupPosition({900, 50}, 20, size, screen), QPoint(600, 50)); // its right edge on the anchor
+    EXPECT_EQ(popupPosition({100, 590}, 20, size, screen), QPoint(100, 410)); // level with the field's bottom
+    EXPECT_EQ(popupPosition({250, 50}, 20, {800, 700}, screen), QPoint(200, 0)); // larger than the room on either side
+    EXPECT_EQ(popupPosition({1900, 50}, 20, size, screen.translated(1000, 0)), QPoint(1600, 50)); // a second screen
+}
+
+class OpenPopupTest : public testing::Test {
+protected:
+    QWidget window;
+    QLineEdit edit{&window};
+    QToolButton button{&window};
+    QPointer<TPopForm> popup = new TPopForm(&window);
+
+    OpenPopupTest()
+    {
+        edit.setText("AB");
+        window.show();
+        popup->SetSpeedButton(&button);
+        popup->SetSourceControl(&edit);
+        popup->Show();
+        activate(popup);
+    }
+    static void activate(QWidget *widget)
+    {
+        QApplication::setActiveWindow(widget);
+        QTest::qWait(1);
+    }
+    bool closed()
+    {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return !popup;
+    }
+};
+
+TEST_F(OpenPopupTest, TakesTheFieldsTextAndGivesItsOwn)
+{
+    EXPECT_EQ(popup->value(), "AB");
+    EXPECT_TRUE(button.isChecked());
+    popup->OnGetFormData = [](QString &text) { text += "!"; };
+    popup->setValue("XY|long text");
+    popup->accept();
+    EXPECT_EQ(edit.text(), "XY!");
+    EXPECT_EQ(edit.selectedText(), "XY!");
+    EXPECT_FALSE(button.isChecked());
+    EXPECT_TRUE(closed());
+}
+
+TEST_F(OpenPopupTest, ClosesWithoutWritingWhenTheUserGoesElsewhere)
+{
+    popup->setValue("XY");
+    activate(&window);
+    EXPECT_TRUE(closed());
+    EXPECT_EQ(edit.text(), "AB");
+}
+
+TEST_F(OpenPopupTest, StaysOpenUnderItsOwnWindows)
+{
+    QPointer<TPopForm> inner = new TPopForm(popup);
+    inner->Show();
+    activate(inner);
+    ASSERT_TRUE(popup && popup->isVisible());
+    inner->accept();
+    QTest::qWait(1);
+    EXPECT_FALSE(closed());
+    activate(&window);
+    EXPECT_TRUE(closed());
+}
+
+TEST_F(OpenPopupTest, ItsButtonClosesItAndOpensNoOther)
+{
+    int clicks = 0;
+    QObject::connect(&button, &QToolButton::clicked, [&] { ++clicks; });
+    QTest::mouseClick(&button, Qt::LeftButton);
+    EXPECT_TRUE(closed());
+    EXPECT_EQ(clicks, 0);
+    QTest::mouseClick(&button, Qt::LeftButton);
+    EXPECT_EQ(clicks, 1);
+}
+
+}

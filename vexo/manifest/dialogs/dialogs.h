@@ -1,0 +1,67 @@
+// The entry dialogs of the manifest editors, and how an editor opens each of them. All of them work on cargo manifests
+// (EMCM01) and empty-container messages (EMMT01) alike: the context says which.
+//
+//     const DialogContext context {this, {"EMCM01", {umr}}, readOnly, [=](Transaction &t) { resetToPrepared(t, umr); }};
+//
+//     // Container, Forwarder and Terminal Operator pages: the list reads its rows again when true comes back.
+//     if (editEntry(context, EntryList::Containers, "ABCU1234567")) refresh();
+//
+//     // Small buttons beside fields: a list drops down and closes by itself; the choice comes to the function.
+//     pickCode(button, CodeList::Ports, cnsgnt.text("LOAD_PORT"), [&](const QString &code) { cnsgnt.setText("LOAD_PORT", code); });
+//
+// A dialog that a validation finding opens gets the finding's TFocusCtrl in context.focus, and marks that field.
+#pragma once
+
+#include "platform/data/dataset.h"
+#include "vexo_comm/messagetypes.h"
+#include "vexo_comm/outline.h"
+
+#include <optional>
+
+class QAbstractButton;
+class QWidget;
+
+struct DialogContext {
+    QWidget *owner = nullptr; // the editor
+    MessageKey message; // {"EMCM01", {umr}} or {"EMMT01", {id}}
+    bool readOnly = false; // the page is: rows are shown, nothing can be changed
+    // Part of every change: its failure fails the change.
+    std::function<void(Transaction &)> resetToPrepared;
+    TFocusCtrl focus;
+};
+
+// ---- Rows of the flat lists. Each function reads and writes the database, not the page's dataset, and returns true when
+// rows may have changed. Add and edit reset the message to prepared before the dialog opens, unless it is read-only.
+enum class EntryList { Containers, Forwarders, TerminalOperators };
+bool addEntry(const DialogContext &context, EntryList list); // forwarders and operators also from company profiles
+bool editEntry(const DialogContext &context, EntryList list, const QString &key); // false when there is no such row
+bool deleteEntries(const DialogContext &context, EntryList list, const QStringList &keys); // asks first
+
+// ---- Bills
+struct NewBill {
+    QString reference;
+    QVariant consolidation; // true, false or null: not said
+};
+// Asks for the reference of a new bill, which must be new to the message. `caption` names it ("Bill of Lading No."); an
+// air waybill takes 12 plain characters, others 30.
+std::optional<NewBill> askNewBill(const DialogContext &context, const QString &caption, bool air);
+// 0 cancelled, 1 delete, 2 delete and also remove the containers and forwarders that no bill uses any more.
+int AdvDeleteDlg(const QString &question);
+
+// ---- Pick lists and pop-ups beside a field. They open at the button, hold it down, and free themselves.
+enum class CodeList { Ports, Airports, Packages };
+using TakeCode = std::function<void(const QString &code)>;
+void pickCode(QAbstractButton *button, CodeList list, const QString &current, TakeCode take);
+// The message's forwarders; new ones can be loaded from company profiles. Flush and reload the page's forwarders in `take`.
+void pickForwarder(QAbstractButton *button, const DialogContext &context, const QString &current, TakeCode take);
+// Company profiles: "Company", or a role (a column of CMPY_ROLE).
+void pickCompany(QAbstractButton *button, const QString &role, std::function<void(const Row &company)> take);
+
+// ---- Parties of a consignment: name, address, contact. OK writes into the consignment's current row, which stays unsaved
+// until the page is saved; flush the page's fields first.
+enum class Party { Consignor, Consignee, Notify1, Notify2, Notify3 };
+void editParty(
+    QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required = false);
+// What a tool tip says about them (see vexo_comm/hint.h); empty when there is nothing to say.
+QString partyHint(Party party, const DataSet &consignment);
+QString forwarderHint(const MessageKey &message, const QString &forwarder, int position); // 1 to 5

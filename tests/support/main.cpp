@@ -6,6 +6,7 @@
 int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
     QCoreApplication::setOrganizationName("ovra-test");
     QApplication app(argc, argv);
     app.setQuitOnLastWindowClosed(false);

@@ -55,4 +55,7 @@ void applyCaptions(QWidget *window, const QString &form)
     }
 }
 
-void applyCaptions(QWidget *window) { applyCaptions(window, window->objectName()); }
+void applyCaptions(QWidget *window)
+{
+    applyCaptions(window, window->objectName());
+}

@@ -45,11 +45,14 @@ QString dataVersion()
     return QString::fromLatin1(hash.result().toHex().left(16));
 }
 
-const Fields versionParameter{{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}};
+const Fields versionParameter {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}};
 
 }
 
-QString usualDataFolder() { return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/ovra"; }
+QString usualDataFolder()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/ovra";
+}
 
 void openDataFolder(const QString &path)
 {
@@ -85,7 +88,7 @@ std::optional<Connection::Server> serverSettings(const QString &file)
     const int port = value("Port", "5432").toInt(&isNumber);
     if (!isNumber || port < 1 || port > 65535)
         throw Error(QStringLiteral("%1: the port must be a number from 1 to 65535.").arg(file));
-    return Connection::Server{
+    return Connection::Server {
         value("IP address", "127.0.0.1"), port, value("User", ""), value("Password", ""), value("Database", "ovra")};
 }
 
@@ -118,14 +121,16 @@ int setUpDatabase()
 bool isUpToDate()
 {
     try {
-        return selectRow("SYSTEM_PARAM", {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}}).text("PARAMS")
-            == dataVersion();
+        return selectRow("SYSTEM_PARAM", {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}}).text("PARAMS") == dataVersion();
     } catch (const Error &) {
         return false; // no tables yet
     }
 }
 
-bool hasUsers() { return countRows("USR") > 0; }
+bool hasUsers()
+{
+    return countRows("USR") > 0;
+}
 
 void createUser(const QString &id, const QString &password)
 {

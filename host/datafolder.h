@@ -24,5 +24,4 @@ int setUpDatabase();
 bool isUpToDate(); // the database has all that this program brings
 
 bool hasUsers();
-void createUser(
-    const QString &id, const QString &password); // with every general right; throws Error for a bad id or password
+void createUser(const QString &id, const QString &password); // with every general right; throws Error for a bad id or password

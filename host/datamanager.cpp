@@ -6,11 +6,17 @@
 
 namespace {
 
-bool given(const QString &rights, int right) { return rights.size() >= right && rights.at(right - 1) == '1'; }
+bool given(const QString &rights, int right)
+{
+    return rights.size() >= right && rights.at(right - 1) == '1';
+}
 
 }
 
-QString HostData::userId() const { return sLoginID; }
+QString HostData::userId() const
+{
+    return sLoginID;
+}
 
 bool HostData::login(const QString &user, const QString &password, bool gateway)
 {

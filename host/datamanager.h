@@ -3,7 +3,8 @@
 
 #include "platform/service/host.h"
 
-class HostData : public DataManager {
+class HostData : public DataManager
+{
 public:
     QString userId() const override; // whoever the login let in
     // Only checks; the login window decides whether the user may go on, and says who he is.

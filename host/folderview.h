@@ -5,7 +5,8 @@
 
 #include <QWidget>
 
-class FolderView : public QWidget, public FolderManager {
+class FolderView : public QWidget, public FolderManager
+{
 public:
     explicit FolderView(QWidget *parent = nullptr);
     void refresh() override { }

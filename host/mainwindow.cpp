@@ -21,7 +21,8 @@
 #include <QVBoxLayout>
 
 // One line for each command of the toolbar and the menu.
-struct CommandRow {
+struct CommandRow
+{
     Command command;
     const char *name, *icon, *service, *shortcut; // `service` is what the manifest module is asked to do
     bool everywhere; // or does the shortcut belong to the list, because a text field needs the key?
@@ -32,7 +33,7 @@ namespace {
 const Texts texts("ovra.lng");
 const Texts names("vexo_common.lng");
 
-constexpr CommandRow commandRows[]{
+constexpr CommandRow commandRows[] {
     {Command::Open, "OPEN", "open", "OPEN_CLICK", "Ctrl+O", true},
     {Command::Print, "PRINT", "print", "PRINT_CLICK", "Ctrl+P", true},
     {Command::Sign, "SIGN", "sign", "SIGN_CLICK", "Ctrl+G", true},
@@ -162,7 +163,10 @@ QString MainWindow::node() const
     return m_tree->currentItem() ? m_tree->currentItem()->data(0, nodeRole).toString() : QString();
 }
 
-bool MainWindow::showsFolder() const { return node() == "OUTBOX" || node() == "TRASH"; }
+bool MainWindow::showsFolder() const
+{
+    return node() == "OUTBOX" || node() == "TRASH";
+}
 
 void MainWindow::showNode(QTreeWidgetItem *item)
 {
@@ -215,7 +219,10 @@ void MainWindow::setEnabledCommands(Commands commands)
     }
 }
 
-void MainWindow::setPrintEnabled(bool enabled) { m_commands.value(int(Command::Print))->setEnabled(enabled); }
+void MainWindow::setPrintEnabled(bool enabled)
+{
+    m_commands.value(int(Command::Print))->setEnabled(enabled);
+}
 
 void MainWindow::setMenuItem(const QString &name, bool shown, bool enabled)
 {
@@ -239,7 +246,10 @@ void MainWindow::locate(const QString &messageType)
         }
 }
 
-QWidget *MainWindow::pane() const { return m_pane; }
+QWidget *MainWindow::pane() const
+{
+    return m_pane;
+}
 
 void MainWindow::closeEvent(QCloseEvent *event)
 {

@@ -11,7 +11,8 @@ class QStackedWidget;
 class QTreeWidget;
 class QTreeWidgetItem;
 
-class MainWindow : public QMainWindow, public Explorer {
+class MainWindow : public QMainWindow, public Explorer
+{
 public:
     MainWindow();
 

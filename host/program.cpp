@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "host/datafolder.h"
 #include "host/datamanager.h"
+#include "host/demo.h"
 #include "host/firstuser.h"
 #include "host/folderview.h"
 #include "host/guard.h"
@@ -17,9 +18,10 @@
 namespace {
 
 // Modules find the host's services at hand when they are loaded.
-constexpr const char *modules[]{"vximp", "vexo", "profile"};
+constexpr const char *modules[] {"vximp", "vexo", "profile"};
 
-class Application : public QApplication {
+class Application : public QApplication
+{
 public:
     using QApplication::QApplication;
     // The last resort for an error that a window forgot to catch.
@@ -42,13 +44,14 @@ void loadModules()
     }
 }
 
-struct Login {
+struct Login
+{
     QString user = qEnvironmentVariable("OVRA_USER"), password = qEnvironmentVariable("OVRA_PASSWORD");
     bool isGiven() const { return !user.isEmpty() && !password.isEmpty(); }
 };
 
 // Asks on the terminal for what the environment doesn't give.
-void createFirstUserFromTerminal(Login login)
+void createFirstUser(Login login)
 {
     const auto ask = [](const char *question, QString &answer) {
         if (!answer.isEmpty())
@@ -63,38 +66,45 @@ void createFirstUserFromTerminal(Login login)
     createUser(login.user, login.password);
 }
 
-int setUp(const QString &folder)
+int setUp(const QString &folder, bool demo)
 {
     protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
     const int added = setUpDatabase();
-    if (!hasUsers())
-        createFirstUserFromTerminal({});
+    if (demo)
+        fillDemo();
+    if (!hasUsers() && (!demo || Login().isGiven()))
+        createFirstUser({});
     std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready, " << added
               << " tables, columns and rows added\n";
     return 0;
 }
 
-bool logIn()
+bool logIn(const Login &login)
 {
-    const Login login;
     bool done = false;
-    QVariantList arguments{"LOGIN", QVariant::fromValue(&done)};
+    QVariantList arguments {"LOGIN", QVariant::fromValue(&done)};
     if (login.isGiven())
         arguments << login.user << login.password;
     callService("ProfileMgr", arguments);
     return done;
 }
 
-int runWindows()
+int runWindows(bool demo)
 {
     if (!isUpToDate())
         setUpDatabase();
     HostData data;
     Host::instance().data = &data;
     loadModules();
+    Login login;
+    if (demo) {
+        fillDemo();
+        if (!login.isGiven())
+            login = {"DEMO", renewDemoPassword("DEMO")};
+    }
     if (!hasUsers() && !askFirstUser())
         return 1;
-    if (!logIn())
+    if (!logIn(login))
         return 1;
     MainWindow window;
     Host::instance().explorer = &window;
@@ -123,7 +133,8 @@ int runProgram(int argc, char **argv)
         "OVRA_USER and OVRA_PASSWORD log in without the window, and name the first user of a new installation.");
     parser.addHelpOption();
     parser.addVersionOption();
-    parser.addOption({"home", "The data folder.", "folder", usualDataFolder()});
+    parser.addOption({"home", "The data folder, otherwise " + usualDataFolder() + ".", "folder"});
+    parser.addOption({"demo", "Use a folder with a sample company and its messages, and log in there."});
     parser.addPositionalArgument("setup", "Create or upgrade the data folder and its database, then end.", "[setup]");
     parser.process(app);
 
@@ -131,8 +142,10 @@ int runProgram(int argc, char **argv)
     if (!command.isEmpty() && command != "setup")
         parser.showHelp(1);
     try {
-        openDataFolder(parser.value("home"));
-        return command == "setup" ? setUp(parser.value("home")) : runWindows();
+        const bool demo = parser.isSet("demo");
+        const QString folder = parser.isSet("home") ? parser.value("home") : demo ? demoFolder() : usualDataFolder();
+        openDataFolder(folder);
+        return command == "setup" ? setUp(folder, demo) : runWindows(demo);
     } catch (const Error &error) {
         std::cerr << "ovra: " << error.what() << "\n";
         if (command.isEmpty())

@@ -13,7 +13,7 @@ void login(const QVariantList &arguments)
     frmLogin->deleteLater();
 }
 
-const QHash<QString, ServiceEntry> commands{
+const QHash<QString, ServiceEntry> commands {
     {"LOGIN", login},
 };
 

@@ -35,7 +35,10 @@ QLineEdit *upperCaseEdit(const char *name, QWidget *parent)
 }
 
 // Whoever maintains the system holds this file open to keep users out; a left-over one is removed.
-bool isClosedForService() { return QFile::exists(lockFilePath("_ovra")) && !Lock::take("_ovra", 1); }
+bool isClosedForService()
+{
+    return QFile::exists(lockFilePath("_ovra")) && !Lock::take("_ovra", 1);
+}
 
 }
 
@@ -140,9 +143,11 @@ void TfrmLogin::btnLoginClick()
         MessageDlgC(texts("MSG_EX_LOGIN"), mtWarning);
         return;
     }
-    QSettings settings;
-    settings.setValue("LOGIN", user);
-    settings.setValue("GATEWAY", chkGateway->isChecked());
+    if (isVisible()) { // what nobody typed is nothing to remember
+        QSettings settings;
+        settings.setValue("LOGIN", user);
+        settings.setValue("GATEWAY", chkGateway->isChecked());
+    }
     sLoginID = user;
     if (const QString language = ComboBox1->currentData().toString(); !language.isEmpty())
         gsUserLang = language;

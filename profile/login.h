@@ -13,7 +13,8 @@ class QLineEdit;
 class QPushButton;
 
 // Closes with Accepted when the user is logged in: sLoginID and the languages are set then.
-class TfrmLogin : public QDialog {
+class TfrmLogin : public QDialog
+{
 public:
     explicit TfrmLogin(QWidget *parent = nullptr);
 

@@ -1,3 +1,6 @@
 #include "host/program.h"
 
-int main(int argc, char **argv) { return runProgram(argc, argv); }
+int main(int argc, char **argv)
+{
+    return runProgram(argc, argv);
+}

@@ -1,11 +1,11 @@
 // The host's services as the modules see them, and the door through which host and modules call each other.
 #pragma once
 
-#include <functional>
 #include <QDateTime>
 #include <QString>
 #include <QStringList>
 #include <QVariantList>
+#include <functional>
 
 class QWidget;
 
@@ -13,15 +13,15 @@ class QWidget;
 enum class Right { OpenOrCreate = 1, Delete = 2, Sign = 3 };
 
 // Users, rights, parameters and the system log.
-class DataManager {
+class DataManager
+{
 public:
     virtual ~DataManager() = default;
     virtual QString userId() const = 0;
     virtual bool login(const QString &user, const QString &password, bool gateway) = 0;
     virtual void setUserLanguage(const QString &user, const QString &language) = 0;
     virtual bool accessAllowed(const QString &service, const QString &company, Right right) const = 0;
-    virtual bool generalAccessAllowed(
-        int right) const = 0; // 1 companies, 2 trade partners, 3 options and archive, 4 users
+    virtual bool generalAccessAllowed(int right) const = 0; // 1 companies, 2 trade partners, 3 options and archive, 4 users
     virtual QStringList hiddenCompanies(const QString &service) const = 0;
     virtual QString parameter(const QString &section, const QString &ident) const = 0; // empty when there is none
     virtual void setParameter(const QString &section, const QString &ident, const QString &value) = 0;
@@ -35,7 +35,8 @@ Q_DECLARE_FLAGS(Commands, Command)
 Q_DECLARE_OPERATORS_FOR_FLAGS(Commands)
 
 // The main window: its tree, toolbar, menu and status line.
-class Explorer {
+class Explorer
+{
 public:
     virtual ~Explorer() = default;
     virtual void setStatusText(int pane, const QString &text) = 0;
@@ -48,7 +49,8 @@ public:
 };
 
 // Outbox and trash.
-class FolderManager {
+class FolderManager
+{
 public:
     virtual ~FolderManager() = default;
     virtual void refresh() = 0;
@@ -57,7 +59,8 @@ public:
 class SecurityManager; // platform/service/security.h
 
 // The services at hand. The host sets them before it loads a module; tests set their own.
-struct Host {
+struct Host
+{
     DataManager *data = nullptr;
     Explorer *explorer = nullptr;
     FolderManager *folders = nullptr;
@@ -81,6 +84,7 @@ void registerService(const QString &name, ServiceEntry entry);
 bool hasService(const QString &name);
 void callService(const QString &name, const QVariantList &arguments); // Error when no module offers it
 
-struct Service {
+struct Service
+{
     Service(const char *name, ServiceEntry entry) { registerService(name, std::move(entry)); }
 };

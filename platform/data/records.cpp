@@ -1,0 +1,138 @@
+#include "platform/data/records.h"
+#include "platform/data/routines.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+struct Record
+{
+    const Table *table = nullptr;
+    Fields fields;
+    std::vector<Record> children;
+
+    bool has(const QString &column) const
+    {
+        return std::any_of(fields.begin(), fields.end(), [&](const auto &field) { return field.first == column; });
+    }
+};
+
+// "today", "today+3" or "today-14 09:30"; anything else is left to the column's type.
+QVariant valueOf(const QString &text, Type type)
+{
+    static const QRegularExpression counted("\\Atoday([+-]\\d+)?(?: (\\d\\d:\\d\\d))?\\z");
+    if (type == Type::DateTime)
+        if (const auto match = counted.match(text); match.hasMatch())
+            return QDateTime(QDate::currentDate().addDays(match.captured(1).toInt()),
+                match.captured(2).isEmpty() ? QTime(0, 0) : QTime::fromString(match.captured(2), "HH:mm"));
+    return valueFromText(QString(text).replace("\\n", "\n"), type);
+}
+
+struct Parser
+{
+    QStringList lines;
+    int at = 0;
+
+    static int indent(const QString &line)
+    {
+        int width = 0;
+        while (width < line.size() && line.at(width) == ' ')
+            ++width;
+        return width;
+    }
+
+    // Reads the rows that stand further in than `outer`, and the columns of the row that owns them.
+    void read(int outer, Record &owner)
+    {
+        static const QRegularExpression parts("\\A(\\S+)(?:\\s+(.*\\S))?\\s*\\z");
+        while (at < lines.size()) {
+            const QString line = lines.at(at);
+            const int here = indent(line);
+            if (line.trimmed().isEmpty() || line.at(here) == '#') {
+                ++at;
+                continue;
+            }
+            if (here <= outer)
+                return;
+            ++at;
+            const auto match = parts.match(line.mid(here));
+            const QString name = match.captured(1), value = match.captured(2);
+            try {
+                if (value.isEmpty()) {
+                    Record child {&Catalogue::instance().table(name)};
+                    read(here, child);
+                    owner.children.push_back(std::move(child));
+                } else if (!owner.table) {
+                    throw Error(QStringLiteral("%1 stands outside of a row.").arg(name));
+                } else {
+                    const Column &column = owner.table->column(name);
+                    owner.fields << qMakePair(column.name, valueOf(value, column.type));
+                }
+            } catch (const Error &error) {
+                throw Error(QStringLiteral("Line %1: %2").arg(at).arg(error.text()));
+            }
+        }
+    }
+};
+
+// Gives the rows below `parent` their running numbers, and the parent the next free ones.
+void number(Record &parent)
+{
+    QHash<QString, int> last; // by table
+    for (Record &child : parent.children) {
+        const Column *own = child.table->key.isEmpty() ? nullptr : &child.table->column(child.table->key.last());
+        if (!parent.table || !own || own->type != Type::Integer || own->fallback.isValid() || child.has(own->name)
+            || parent.has(own->name))
+            continue;
+        const int id = ++last[child.table->name];
+        child.fields << qMakePair(own->name, QVariant(id));
+        if (!own->counter.isEmpty() && parent.table->has(own->counter)) {
+            parent.fields.removeIf([&](const auto &field) { return field.first == own->counter; });
+            parent.fields << qMakePair(own->counter, QVariant(id + 1));
+        }
+    }
+}
+
+int write(Record &record, QHash<QString, QVariant> around)
+{
+    int rows = 0;
+    number(record);
+    if (record.table) {
+        Where key;
+        QString identity;
+        for (const QString &name : record.table->key) {
+            if (record.table->column(name).type == Type::Identity)
+                identity = name;
+            else if (!record.has(name) && around.contains(name))
+                record.fields << qMakePair(name, around.value(name));
+        }
+        for (const auto &[name, value] : record.fields) {
+            around[name] = value;
+            if (record.table->key.contains(name))
+                key.is(name, value);
+        }
+        const bool known = !record.table->key.isEmpty() && (identity.isEmpty() || record.has(identity));
+        if (!known || updateData(record.table->name, record.fields, key) == 0) {
+            const QVariant id = insertData(record.table->name, record.fields);
+            if (!identity.isEmpty())
+                around[identity] = id;
+        }
+        ++rows;
+    }
+    for (Record &child : record.children)
+        rows += write(child, around);
+    return rows;
+}
+
+}
+
+int writeRecords(const QString &text)
+{
+    Parser parser {text.split('\n')};
+    Record all;
+    parser.read(-1, all);
+    Transaction t;
+    const int rows = write(all, {});
+    t.commit();
+    return rows;
+}

@@ -1,0 +1,18 @@
+// Rows written by hand: sample messages and test data in a form that a person can read and edit.
+#pragma once
+
+#include <QString>
+
+// A line with one word begins a row of that table; the lines below it, further in, are its columns and the rows that
+// belong to it:
+//
+//     M_CM
+//       UMR          6M07CLZI100019
+//       SHIP_DATE    today-3 14:30
+//       M_MASTER
+//         MASTER_REF HKG0001
+//
+// A row takes over from those around it whatever of its key it doesn't name, and running numbers (MASTER_ID, CON_ID, ...)
+// are given by the order. Dates may be counted from today; "\n" in a text is a line break; "#" begins a comment line.
+// A row whose key is there already is changed. Everything is written in one transaction. Returns the number of rows.
+int writeRecords(const QString &text);

@@ -3,18 +3,18 @@
 const QList<MessageType> &messageTypes()
 {
     static const QList<MessageType> types {
-        // code     tag   out    table       family      key             party  reference       lock       creation    caption      sent is final
-        {"EMCM01", "CM", true,  "M_CM",     "manifest", "UMR",          "SID", "UMR",          "EMCM_",   "EMCM_NEW", "UMR",       true},
-        {"EMMT01", "MT", true,  "DELTA_CM", "delta",    "ID",           "SID", "ID",           "EMMT_",   "EMMT_NEW", "",          true},
-        {"EMDL01", "DL", true,  "DELTA_CM", "delta",    "ID",           "SID", "ID",           "EMDL_",   "EMDL_NEW", "UMR",       true},
-        {"EMCI01", "CI", true,  "M_CI",     "carrier",  "SID,SEQUENCE", "SID", "SID",          "EMCI_",   "EMCI_NEW", "SID",       false},
-        {"EMQR01", "QR", true,  "M_QR",     "response", "REF_NO",       "SID", "REF_NO",       "EMQR_",   "",         "REF",       false},
-        {"EMDR01", "DR", true,  "M_ACK_DR", "receipt",  "REF_NO",       "SID", "REF_NO",       "EMDR_",   "",         "DN_REF",    false},
-        {"EMQU01", "QU", false, "M_GQUERY", "query",    "RID,ICR",      "RID", "QUERY_REF_NO", "EMQU_",   "",         "QU_REF",    false},
-        {"EMMD01", "MD", false, "M_MD",     "demand",   "RID,ICR",      "RID", "DEMAND_NO",    "EMMD_",   "",         "DEMAND_NO", false},
-        {"EMOA01", "OA", false, "M_OMA",    "advice",   "RID,ICR",      "RID", "OMA_REF",      "EMOA_",   "",         "OMA_REF",   false},
-        {"EMDN01", "DN", false, "M_DN",     "notice",   "RID,ICR",      "RID", "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
-        {"EMRV01", "RV", false, "M_RV",     "voucher",  "RID,ICR",      "RID", "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
+        // code    tag   out    table       family      key        party  reference       log UXR log reference   lock       creation    caption      sent is final
+        {"EMCM01", "CM", true,  "M_CM",     "manifest", "UMR",     "SID", "UMR",          "UMR",  "MFT_REF_NO",   "EMCM_",   "EMCM_NEW", "UMR",       true},
+        {"EMMT01", "MT", true,  "DELTA_CM", "delta",    "ID",      "SID", "ID",           "UMR",  "ID",           "EMMT_",   "EMMT_NEW", "",          true},
+        {"EMDL01", "DL", true,  "DELTA_CM", "delta",    "ID",      "SID", "ID",           "UMR",  "ID",           "EMDL_",   "EMDL_NEW", "UMR",       true},
+        {"EMCI01", "CI", true,  "M_CI",     "carrier",  "SID",     "SID", "SID",          "",     "",             "EMCI_",   "EMCI_NEW", "SID",       false},
+        {"EMQR01", "QR", true,  "M_QR",     "response", "REF_NO",  "SID", "REF_NO",       "UMR",  "REF_NO",       "EMQR_",   "",         "REF",       false},
+        {"EMDR01", "DR", true,  "M_ACK_DR", "receipt",  "REF_NO",  "SID", "REF_NO",       "",     "REF_NO",       "EMDR_",   "",         "DN_REF",    false},
+        {"EMQU01", "QU", false, "M_GQUERY", "query",    "RID,ICR", "RID", "QUERY_REF_NO", "UMR",  "QUERY_REF_NO", "EMQU_",   "",         "QU_REF",    false},
+        {"EMMD01", "MD", false, "M_MD",     "demand",   "RID,ICR", "RID", "DEMAND_NO",    "",     "DEMAND_NO",    "EMMD_",   "",         "DEMAND_NO", false},
+        {"EMOA01", "OA", false, "M_OMA",    "advice",   "RID,ICR", "RID", "OMA_REF",      "",     "OMA_REF",      "EMOA_",   "",         "OMA_REF",   false},
+        {"EMDN01", "DN", false, "M_DN",     "notice",   "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
+        {"EMRV01", "RV", false, "M_RV",     "voucher",  "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
     };
     return types;
 }
@@ -59,5 +59,21 @@ MessageKey MessageKey::of(const QString &type, const Row &header)
     MessageKey key {type, {}};
     for (const QString &column : QString(messageType(type).key).split(','))
         key.values << header.value(column);
+    return key;
+}
+
+MessageKey MessageKey::ofLog(const Row &entry)
+{
+    MessageKey key {entry.text("MSG_ID"), {}};
+    for (const QString &column : QString(messageType(key.type).key).split(',')) {
+        if (column == "UMR")
+            key.values << entry.value("UXR");
+        else if (column == "ID")
+            key.values << entry.text("REF_NO").section(';', 0, 0).toInt();
+        else if (column == "REF_NO")
+            key.values << entry.text("REF_NO").section(';', 0, 0);
+        else
+            key.values << entry.value(column);
+    }
     return key;
 }

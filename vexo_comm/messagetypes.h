@@ -13,6 +13,7 @@ struct MessageType
     const char *key; // columns that name one message, "RID,ICR"
     const char *party; // the company whose rights count
     const char *reference; // the column a user knows the message by
+    const char *logUxr, *logReference; // columns that the message log keeps as UXR and REF_NO
     const char *lock; // lock file while the message is open: this and the reference (DL, MT: the id)
     const char *creationLock; // lock file while one is being created
     const char *keyCaption; // text key of the reference's caption
@@ -34,5 +35,6 @@ struct MessageKey
     QString text() const;
     static MessageKey fromText(const QString &type, const QString &text);
     static MessageKey of(const QString &type, const Row &header);
+    static MessageKey ofLog(const Row &entry); // the message that a row of MSG_LOG speaks of
     bool operator==(const MessageKey &other) const = default;
 };

@@ -215,6 +215,9 @@ QString TVexo_common::GetTrackingStatusDesc(int value) const
     return general.isEmpty() ? GetGovtStatusDesc(value) : general;
 }
 
+const char *const statusIcons[18] {"in-use", "locked", "in-use-many", "imported", "prepared", "validated", "queried", "released",
+    "detained", "signed", "sent", "processing", "undelivered", "error", "acknowledged", "message", "replied", "duplicate"};
+
 int TVexo_common::GetStatusIcoIndex(int value) const
 {
     static constexpr struct

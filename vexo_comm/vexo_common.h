@@ -95,6 +95,10 @@ public:
 
 extern TVexo_common *aVexo_common;
 
+// The pictures of data/icons by the number that GetStatusIcoIndex() gives; the first four and the last tell of locks,
+// imports, replies and duplicates.
+extern const char *const statusIcons[18];
+
 QString GetDateTime(const QVariant &moment); // "yyyy/MM/dd (hh:mm)", or ""
 int UserCount(const QString &list);
 

@@ -1,8 +1,10 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
+#include "platform/ui/form.h"
 
 #include <QAbstractButton>
 #include <QAction>
+#include <QComboBox>
 #include <QGroupBox>
 #include <QLabel>
 #include <QTabWidget>
@@ -30,6 +32,15 @@ void setCaption(QObject *object, const QString &text)
     }
 }
 
+// Drop-downs keep their codes; each item has a line of its own: "wdbcmbxPartShipment.True=Yes".
+void setItems(QComboBox &box, const QString &file)
+{
+    for (int i = 0; i < box.count(); ++i)
+        if (const QString code = box.itemData(i).toString(); !code.isEmpty())
+            if (const QString text = Lang_XLat(gsUserLang, file, box.objectName() + "." + code); !text.isEmpty())
+                box.setItemText(i, text);
+}
+
 void setHint(QObject *object, const QString &text)
 {
     if (auto *action = qobject_cast<QAction *>(object))
@@ -45,9 +56,13 @@ void applyCaptions(QWidget *window, const QString &form)
     const QString file = form + ".cap";
     QObjectList objects = window->findChildren<QObject *>();
     objects.prepend(window);
+    if (const QString text = Lang_XLat(gsUserLang, "common.lng", "CAP_MANDATORY"); !text.isEmpty())
+        mandatoryText = text;
     for (QObject *object : objects) {
         if (object->objectName().isEmpty())
             continue;
+        if (auto *box = qobject_cast<QComboBox *>(object))
+            setItems(*box, file);
         if (const QString text = Lang_XLat(gsUserLang, file, object->objectName()); !text.isEmpty())
             setCaption(object, text);
         if (const QString hint = Lang_XLat(gsUserLang, file, object->objectName() + ".hint"); !hint.isEmpty())

@@ -5,6 +5,6 @@ class QString;
 class QWidget;
 
 // Reads <form>.cap: lines "objectName=Caption" and "objectName.hint=Tool tip", for the window itself, its controls,
-// actions and the pages of its tabs. `form` is the window's objectName unless named. Call it again when the language changes.
+// actions and the pages of its tabs, and "objectName.CODE=Text" for the items of a drop-down. `form` is the window's objectName unless named. Call it again when the language changes.
 void applyCaptions(QWidget *window, const QString &form);
 void applyCaptions(QWidget *window);

@@ -1,0 +1,254 @@
+#include "platform/ui/binding.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDate>
+#include <QEvent>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QSignalBlocker>
+
+QDate dateFromText(const QString &text)
+{
+    static const QRegularExpression form("^\\s*(\\d{4}|\\d{2})([/.-]?)(\\d{1,2})\\2(\\d{1,2})\\s*$");
+    const auto match = form.match(text);
+    if (!match.hasMatch() || (match.captured(2).isEmpty() && strip(text).size() != 8))
+        return {};
+    int year = match.captured(1).toInt();
+    if (year < 100)
+        year += year < 50 ? 2000 : 1900;
+    return QDate(year, match.captured(3).toInt(), match.captured(4).toInt());
+}
+
+QRegularExpression pictureExpression(const QString &picture)
+{
+    static const QRegularExpression form("^9\\((\\d+)\\)(?:v(9+))?$");
+    const auto match = form.match(picture);
+    if (!match.hasMatch())
+        return {};
+    const qsizetype decimals = match.captured(2).size();
+    return QRegularExpression(
+        QStringLiteral("^[+-]?\\d{0,%1}%2$")
+            .arg(match.captured(1), decimals ? QStringLiteral("(\\.\\d{0,%1})?").arg(decimals) : QString()));
+}
+
+Binding::Binding(QWidget *control, DataSet &data, const FieldSpec &spec)
+    : QObject(control), m_control(control), m_data(&data), m_spec(spec), m_picture(pictureExpression(spec.picture))
+{
+    if (auto *edit = qobject_cast<QLineEdit *>(control)) {
+        connect(edit, &QLineEdit::textEdited, this, &Binding::typed);
+        edit->installEventFilter(this);
+    } else if (auto *memo = qobject_cast<QPlainTextEdit *>(control)) {
+        memo->setTabChangesFocus(true);
+        memo->installEventFilter(this);
+        connect(memo, &QPlainTextEdit::textChanged, this, [this, memo] { typed(memo->toPlainText()); });
+    } else if (auto *box = qobject_cast<QComboBox *>(control)) {
+        box->installEventFilter(this);
+        connect(box, &QComboBox::activated, this, [this, box] { typed(box->currentData().toString()); });
+    } else if (auto *check = qobject_cast<QCheckBox *>(control)) {
+        connect(check, &QCheckBox::clicked, this, [this] { typed(text()); });
+    }
+    connect(&data, &DataSet::opened, this, &Binding::load);
+    connect(&data, &DataSet::closed, this, &Binding::load);
+    connect(&data, &DataSet::currentChanged, this, &Binding::load);
+    connect(&data, &DataSet::fieldChanged, this, [this](const QString &column) {
+        if (!m_storing && column.compare(QLatin1String(m_spec.column), Qt::CaseInsensitive) == 0)
+            load();
+    });
+    load();
+}
+
+void Binding::load()
+{
+    m_unfinished = false;
+    const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
+    const bool date = m_spec.kind == FieldKind::Date;
+    m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
+    show(!open     ? QString()
+            : date ? m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd")
+                   : m_data->text(m_spec.column));
+    applyReadOnly();
+}
+
+void Binding::show(const QString &text)
+{
+    const QSignalBlocker quiet(m_control);
+    m_last = text;
+    if (auto *edit = qobject_cast<QLineEdit *>(m_control)) {
+        if (edit->text() != text) {
+            edit->setText(text);
+            edit->setCursorPosition(0);
+        }
+    } else if (auto *memo = qobject_cast<QPlainTextEdit *>(m_control)) {
+        if (memo->toPlainText() != text)
+            memo->setPlainText(text);
+    } else if (auto *box = qobject_cast<QComboBox *>(m_control)) {
+        int at = box->findData(text, Qt::UserRole, Qt::MatchFixedString);
+        if (at < 0 && !text.isEmpty()) { // a code that the list doesn't know stays what it is
+            box->addItem(text, text);
+            at = box->count() - 1;
+        }
+        box->setCurrentIndex(at);
+    } else if (auto *check = qobject_cast<QCheckBox *>(m_control)) {
+        check->setChecked(sameText(text, *m_spec.items ? QString(m_spec.items).section(',', 0, 0) : "True"));
+    } else if (auto *label = qobject_cast<QLabel *>(m_control)) {
+        label->setText(text);
+    }
+    m_control->update();
+}
+
+QString Binding::text() const
+{
+    if (const auto *edit = qobject_cast<QLineEdit *>(m_control))
+        return edit->text();
+    if (const auto *memo = qobject_cast<QPlainTextEdit *>(m_control))
+        return memo->toPlainText();
+    if (const auto *box = qobject_cast<QComboBox *>(m_control))
+        return box->currentData().toString();
+    if (const auto *check = qobject_cast<QCheckBox *>(m_control))
+        return (*m_spec.items ? QString(m_spec.items) : QStringLiteral("True,False"))
+            .section(',', !check->isChecked(), !check->isChecked());
+    const auto *label = qobject_cast<QLabel *>(m_control);
+    return label ? label->text() : QString();
+}
+
+void Binding::enter(const QString &text)
+{
+    show(text);
+    typed(text);
+}
+
+// What is above the limit goes from where the user types or pastes; a longer stored text may stay as long as it is.
+QString Binding::limited(QString text, int &caret) const
+{
+    if (m_spec.kind == FieldKind::Memo) {
+        const QString before = text.left(caret);
+        static const QRegularExpression breaks("[\\r\\n\\t\\x{2028}\\x{2029}]");
+        caret -= int(before.count(breaks));
+        return text.remove(breaks);
+    }
+    if (m_spec.upperCase && text.toUpper().size() == text.size())
+        text = text.toUpper();
+    if (*m_spec.picture && !m_picture.match(text).hasMatch()) {
+        caret = qMax(0, caret - int(text.size() - m_last.size()));
+        return m_last;
+    }
+    const qsizetype excess = text.size() - qMax(qsizetype(m_limit), m_last.size());
+    if (m_limit && m_spec.kind == FieldKind::Edit && excess > 0 && text.size() > m_limit) {
+        const int from = qMax(0, caret - int(excess));
+        text.remove(from, excess);
+        caret = from;
+    }
+    return text;
+}
+
+void Binding::typed(const QString &raw)
+{
+    QString text = raw;
+    const QSignalBlocker quiet(m_control);
+    if (auto *edit = qobject_cast<QLineEdit *>(m_control)) {
+        int caret = edit->cursorPosition();
+        text = limited(raw, caret);
+        if (text != raw) {
+            edit->setText(text);
+            edit->setCursorPosition(caret);
+        }
+    } else if (auto *memo = qobject_cast<QPlainTextEdit *>(m_control)) {
+        QTextCursor cursor = memo->textCursor();
+        int caret = cursor.position();
+        text = limited(raw, caret);
+        if (text != raw) {
+            memo->setPlainText(text);
+            cursor = memo->textCursor();
+            cursor.setPosition(qBound(0, caret, int(text.size())));
+            memo->setTextCursor(cursor);
+        }
+    }
+    if (text == m_last && !qobject_cast<QCheckBox *>(m_control))
+        return;
+    m_last = text;
+    store(text);
+    emit edited();
+}
+
+void Binding::store(const QString &text)
+{
+    if (!m_data || !m_data->isActive() || m_data->recNo() < 0)
+        return;
+    m_storing = true;
+    m_unfinished = false;
+    try {
+        if (m_spec.kind != FieldKind::Date || text.isEmpty())
+            m_data->setText(m_spec.column, text);
+        else if (const QDate date = dateFromText(text); date.isValid())
+            m_data->setValue(m_spec.column, date.startOfDay());
+        else
+            m_unfinished = true;
+    } catch (const Error &) {
+        m_unfinished = true;
+    }
+    if (m_unfinished)
+        m_data->touch(); // leaving the page must still ask
+    m_storing = false;
+}
+
+void Binding::flush()
+{
+    if (!m_unfinished)
+        return;
+    if (m_spec.kind == FieldKind::Date) {
+        m_control->setFocus();
+        throw Error(QStringLiteral("\"%1\" is no date. Write year, month and day, such as 2026/12/24.").arg(text()));
+    }
+    if (m_data->fieldType(m_spec.column) != Type::Text)
+        m_data->setText(m_spec.column, "0");
+    load();
+}
+
+void Binding::setReadOnly(bool readOnly)
+{
+    m_readOnly = readOnly;
+    applyReadOnly();
+}
+
+void Binding::applyReadOnly()
+{
+    const bool fixed = m_readOnly || !m_data || !m_data->isActive() || m_data->recNo() < 0;
+    // A text that can't be changed can still be read and copied.
+    if (auto *edit = qobject_cast<QLineEdit *>(m_control))
+        edit->setReadOnly(fixed);
+    else if (auto *memo = qobject_cast<QPlainTextEdit *>(m_control))
+        memo->setReadOnly(fixed);
+    else if (!qobject_cast<QLabel *>(m_control))
+        m_control->setEnabled(!fixed);
+    QPalette palette;
+    if (fixed)
+        palette.setColor(QPalette::Base, palette.color(QPalette::Window));
+    if (!qobject_cast<QLabel *>(m_control))
+        m_control->setPalette(palette);
+}
+
+bool Binding::eventFilter(QObject *object, QEvent *event)
+{
+    auto *box = qobject_cast<QComboBox *>(object);
+    // Scrolling a page must not change the drop-downs that pass under the mouse.
+    if (box && event->type() == QEvent::Wheel) {
+        event->ignore();
+        return true;
+    }
+    if (event->type() == QEvent::KeyPress) {
+        const auto *key = static_cast<QKeyEvent *>(event);
+        if (box && (key->key() == Qt::Key_Delete || key->key() == Qt::Key_Backspace)) {
+            box->setCurrentIndex(-1);
+            typed({});
+            return true;
+        }
+        if (m_spec.kind == FieldKind::Memo && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter))
+            return true;
+    }
+    if (event->type() == QEvent::FocusOut && !m_unfinished && m_spec.kind != FieldKind::Memo && !box)
+        load(); // "12." and "26/1/5" read as they are stored
+    return QObject::eventFilter(object, event);
+}

@@ -1,0 +1,52 @@
+// Ties one control to one column of a dataset's current row. What the user types is in the field at once.
+#pragma once
+
+#include "platform/data/dataset.h"
+#include "platform/ui/field.h"
+
+#include <QPointer>
+#include <QRegularExpression>
+#include <QWidget>
+
+class Binding : public QObject {
+    Q_OBJECT
+public:
+    // Takes QLineEdit, QPlainTextEdit, QComboBox (codes as item data), QCheckBox or QLabel. It lives as long as the control.
+    Binding(QWidget *control, DataSet &data, const FieldSpec &spec);
+
+    void load(); // shows the stored value, uncut; no rule runs
+    // Finishes a text that isn't a value yet: an unfinished number becomes 0, an unfinished date throws Error.
+    void flush();
+    void setReadOnly(bool readOnly);
+    QWidget *control() const { return m_control; }
+    QString text() const; // as the control shows it; the code of a drop-down
+    void enter(const QString &text); // as if the user had typed it
+
+signals:
+    void edited(); // by the user; the field has the new value already
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    void typed(const QString &text);
+    QString limited(QString text, int &caret) const;
+    void show(const QString &text);
+    void store(const QString &text);
+    void applyReadOnly();
+
+    QWidget *m_control;
+    QPointer<DataSet> m_data;
+    FieldSpec m_spec;
+    int m_limit = 0;
+    QRegularExpression m_picture;
+    QString m_last; // text before the present edit
+    bool m_unfinished = false;
+    bool m_storing = false;
+    bool m_readOnly = false;
+};
+
+// Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date.
+QDate dateFromText(const QString &text);
+// The texts that a number picture allows, half-typed ones included.
+QRegularExpression pictureExpression(const QString &picture);

@@ -1,0 +1,56 @@
+#include "platform/ui/flowgrid.h"
+
+#include <QWidget>
+
+FlowGrid::~FlowGrid()
+{
+    while (QLayoutItem *item = takeAt(0))
+        delete item; // layouts own their items
+}
+
+void FlowGrid::add(QWidget *widget, int twelfths)
+{
+    addWidget(widget);
+    m_cells.last().span = qBound(1, twelfths, 12);
+}
+
+QSize FlowGrid::minimumSize() const
+{
+    int unit = 0;
+    for (const Cell &cell : m_cells)
+        if (!cell.item->isEmpty())
+            unit = qMax(unit, cell.item->minimumSize().width() / cell.span);
+    const QMargins margins = contentsMargins();
+    const int width = qMin(unit * 12, 600) + margins.left() + margins.right();
+    return {width, place(QRect(0, 0, qMax(width, geometry().width()), 0), false)};
+}
+
+void FlowGrid::setGeometry(const QRect &rect)
+{
+    QLayout::setGeometry(rect);
+    place(rect, true);
+}
+
+int FlowGrid::place(const QRect &rect, bool move) const
+{
+    const QRect area = rect.marginsRemoved(contentsMargins());
+    const int gap = qMax(0, spacing());
+    const double unit = double(area.width() + gap) / 12;
+    int y = area.y(), used = 0, height = 0;
+    for (const Cell &cell : m_cells) {
+        if (cell.item->isEmpty())
+            continue;
+        if (used + cell.span > 12) {
+            y += height + gap;
+            used = height = 0;
+        }
+        const int left = int(unit * used), width = int(unit * (used + cell.span)) - left - gap;
+        const int wanted =
+            cell.item->hasHeightForWidth() ? cell.item->heightForWidth(width) : cell.item->sizeHint().height();
+        if (move)
+            cell.item->setGeometry(QRect(area.x() + left, y, width, wanted));
+        height = qMax(height, wanted);
+        used += cell.span;
+    }
+    return y + height - area.y() + contentsMargins().top() + contentsMargins().bottom();
+}

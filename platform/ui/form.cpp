@@ -1,0 +1,319 @@
+#include "platform/ui/form.h"
+#include "platform/ui/flowgrid.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QSignalBlocker>
+#include <QToolButton>
+
+QString mandatoryText = QStringLiteral("must be filled");
+
+namespace {
+
+void colour(QWidget *widget, const QColor &text)
+{
+    QPalette palette;
+    if (text.isValid())
+        palette.setColor(QPalette::WindowText, text);
+    widget->setPalette(palette);
+}
+
+QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
+{
+    switch (spec.kind) {
+    case FieldKind::Memo: {
+        auto *memo = new QPlainTextEdit(parent);
+        memo->setFixedHeight(memo->fontMetrics().lineSpacing() * spec.rows + 12);
+        return memo;
+    }
+    case FieldKind::Choice:
+    case FieldKind::Lookup: {
+        auto *box = new QComboBox(parent);
+        box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        box->setMinimumContentsLength(4);
+        box->setMaxVisibleItems(20);
+        return box;
+    }
+    case FieldKind::Check:
+        return new QCheckBox(parent);
+    case FieldKind::Grid: {
+        auto *grid = new Grid(parent);
+        grid->setFixedHeight((grid->fontMetrics().height() + 8) * (spec.rows + 1) + 8);
+        return grid;
+    }
+    default: {
+        auto *edit = new QLineEdit(parent);
+        if (spec.kind == FieldKind::Date)
+            edit->setPlaceholderText(QStringLiteral("yyyy/mm/dd"));
+        if (spec.kind == FieldKind::Text) {
+            edit->setReadOnly(true);
+            edit->setFrame(false);
+            edit->setFocusPolicy(Qt::ClickFocus);
+            QPalette palette;
+            palette.setColor(QPalette::Base, Qt::transparent);
+            edit->setPalette(palette);
+        }
+        return edit;
+    }
+    }
+}
+
+}
+
+Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, CodeLists lists)
+    : QObject(page), m_data(data), m_lists(std::move(lists))
+{
+    if (!page->layout())
+        new QVBoxLayout(page);
+    QWidget *group = nullptr;
+    for (const FieldSpec &spec : fields) {
+        if (spec.kind == FieldKind::Group || !group) {
+            const bool named = spec.kind == FieldKind::Group;
+            group = named ? new QGroupBox(page) : new QWidget(page);
+            group->setObjectName(named ? spec.control : "");
+            auto *flow = new FlowGrid(group);
+            flow->setContentsMargins(named ? QMargins(8, 4, 8, 8) : QMargins());
+            flow->setSpacing(8);
+            page->layout()->addWidget(group);
+            m_groups[group->objectName()] = group;
+        }
+        if (spec.kind != FieldKind::Group)
+            add(spec, group);
+    }
+    const auto shown = [this] {
+        for (const Cell &cell : std::as_const(m_cells))
+            count(cell);
+        emit loaded();
+    };
+    connect(&data, &DataSet::opened, this, shown);
+    connect(&data, &DataSet::currentChanged, this, shown);
+}
+
+void Form::add(const FieldSpec &spec, QWidget *group)
+{
+    const QString name = spec.control;
+    Cell cell{.spec = spec, .group = group};
+    cell.box = new QWidget(group);
+    auto *rows = new QVBoxLayout(cell.box);
+    rows->setContentsMargins({});
+    rows->setSpacing(2);
+    auto *head = new QHBoxLayout;
+    head->setSpacing(2);
+    rows->addLayout(head);
+    cell.label = new QLabel(QStringLiteral(" "), cell.box);
+    cell.label->setObjectName(spec.label);
+    head->addWidget(cell.label);
+    cell.mark = new QLabel(QStringLiteral("*"), cell.box);
+    cell.mark->setObjectName(spec.mark);
+    colour(cell.mark, Qt::red);
+    cell.mark->hide();
+    head->addWidget(cell.mark);
+    head->addStretch();
+
+    cell.control = makeControl(spec, cell.box);
+    cell.control->setObjectName(name);
+    cell.label->setBuddy(cell.control);
+    auto *line = new QHBoxLayout;
+    line->setSpacing(2);
+    rows->addLayout(line);
+    line->addWidget(cell.control, 1);
+    if (*spec.button) {
+        auto *button = new QToolButton(cell.box);
+        button->setObjectName(spec.button);
+        button->setText(QStringLiteral("..."));
+        connect(button, &QToolButton::clicked, this, [this, name] { emit buttonClicked(name); });
+        line->addWidget(button);
+        cell.button = button;
+    }
+    if (spec.kind == FieldKind::Memo) {
+        cell.counter = new QLabel(cell.box);
+        head->addWidget(cell.counter);
+        connect(static_cast<QPlainTextEdit *>(cell.control), &QPlainTextEdit::textChanged, this,
+            [this, name] { count(this->cell(name)); });
+    }
+    fillList(cell);
+    static_cast<FlowGrid *>(group->layout())->add(cell.box, spec.span);
+    if (*spec.column) {
+        cell.binding = new Binding(cell.control, m_data, spec);
+        connect(cell.binding, &Binding::edited, this, [this, name] {
+            count(this->cell(name));
+            emit edited(name);
+        });
+    }
+    m_cells.insert(name, cell);
+    m_order << name;
+}
+
+void Form::fillList(Cell &cell)
+{
+    auto *box = qobject_cast<QComboBox *>(cell.control);
+    if (!box)
+        return;
+    const QSignalBlocker quiet(box);
+    const QString code = box->currentData().toString();
+    box->clear();
+    box->addItem(QString(), QString(""));
+    if (cell.spec.kind == FieldKind::Choice)
+        for (const QString &item : QString(cell.spec.items).split(',', Qt::SkipEmptyParts))
+            box->addItem(item, item);
+    else if (m_lists)
+        for (const CodeItem &item : m_lists(cell.spec.list))
+            box->addItem(item.text.isEmpty() ? item.code : item.code + "  " + item.text, item.code);
+    box->setCurrentIndex(qMax(0, box->findData(code, Qt::UserRole, Qt::MatchFixedString)));
+}
+
+void Form::reloadLists()
+{
+    for (Cell &cell : m_cells)
+        if (cell.spec.kind == FieldKind::Lookup)
+            fillList(cell);
+    load();
+}
+
+void Form::count(const Cell &cell)
+{
+    const auto *memo = qobject_cast<QPlainTextEdit *>(cell.control);
+    if (!memo || !cell.counter)
+        return;
+    const int limit = cell.spec.maxLength ? cell.spec.maxLength
+        : m_data.isActive()               ? m_data.width(cell.spec.column)
+                                          : 0;
+    const int length = int(memo->toPlainText().size());
+    const bool above = limit && length > limit;
+    cell.counter->setText(
+        limit ? QStringLiteral("%1%2 / %3").arg(above ? "! " : "").arg(length).arg(limit) : QString());
+    colour(cell.counter, above ? QColor(Qt::red) : QColor());
+}
+
+void Form::flush()
+{
+    for (const QString &name : std::as_const(m_order)) {
+        const Cell &one = cell(name);
+        if (one.binding)
+            one.binding->flush();
+        if (auto *grid = qobject_cast<Grid *>(one.control))
+            grid->flush();
+    }
+}
+
+void Form::load()
+{
+    for (const Cell &cell : std::as_const(m_cells))
+        if (cell.binding)
+            cell.binding->load();
+    emit loaded();
+}
+
+void Form::applyReadOnly(const Cell &cell)
+{
+    const bool fixed = m_readOnly || cell.locked;
+    if (cell.binding)
+        cell.binding->setReadOnly(fixed);
+    else if (auto *grid = qobject_cast<Grid *>(cell.control))
+        grid->setEditable(!fixed);
+    if (cell.button)
+        cell.button->setEnabled(!fixed);
+}
+
+void Form::setReadOnly(bool readOnly)
+{
+    m_readOnly = readOnly;
+    for (const Cell &cell : std::as_const(m_cells))
+        applyReadOnly(cell);
+}
+
+void Form::setLocked(const QString &control, bool locked)
+{
+    Cell &one = cell(control);
+    one.locked = locked;
+    applyReadOnly(one);
+}
+
+void Form::setShown(const QString &control, bool shown)
+{
+    if (QWidget *group = m_groups.value(control)) {
+        group->setVisible(shown);
+        return;
+    }
+    Cell &one = cell(control);
+    one.shown = shown;
+    one.box->setVisible(shown);
+    const bool any = std::any_of(
+        m_cells.begin(), m_cells.end(), [&](const Cell &other) { return other.group == one.group && other.shown; });
+    one.group->setVisible(any);
+}
+
+bool Form::isShown(const QString &control) const
+{
+    const QWidget *group = m_groups.value(control);
+    return group ? !group->isHidden() : cell(control).shown && !cell(control).group->isHidden();
+}
+
+void Form::setMandatory(const QString &control, bool mandatory)
+{
+    const Cell &one = cell(control);
+    one.mark->setVisible(mandatory);
+    one.mark->setToolTip(mandatoryText);
+    one.control->setAccessibleDescription(mandatory ? mandatoryText : QString());
+}
+
+bool Form::isMandatory(const QString &control) const { return !cell(control).mark->isHidden(); }
+
+void Form::markFinding(const QString &control)
+{
+    const auto paint = [this](const QString &name, const QColor &text) {
+        if (const auto at = m_cells.constFind(name); at != m_cells.constEnd()) {
+            colour(at->label, text);
+            QFont font = at->label->font();
+            font.setBold(text.isValid());
+            at->label->setFont(font);
+        }
+    };
+    paint(m_finding, {});
+    m_finding = control;
+    paint(m_finding, Qt::red);
+}
+
+QString Form::text(const QString &control) const
+{
+    const Cell &one = cell(control);
+    if (one.binding)
+        return one.binding->text();
+    const auto *edit = qobject_cast<QLineEdit *>(one.control);
+    return edit ? edit->text() : QString();
+}
+
+void Form::setText(const QString &control, const QString &text)
+{
+    if (auto *edit = qobject_cast<QLineEdit *>(cell(control).control)) {
+        edit->setText(text);
+        edit->setCursorPosition(0);
+        edit->setToolTip(text);
+    }
+}
+
+void Form::enter(const QString &control, const QString &text)
+{
+    if (Binding *binding = cell(control).binding)
+        binding->enter(text);
+}
+
+QWidget *Form::control(const QString &name) const
+{
+    const auto at = m_cells.constFind(name);
+    return at == m_cells.constEnd() ? nullptr : at->control;
+}
+
+const Form::Cell &Form::cell(const QString &control) const
+{
+    const auto at = m_cells.constFind(control);
+    if (at == m_cells.constEnd())
+        throw Error(QStringLiteral("The form has no field %1.").arg(control));
+    return *at;
+}
+
+Form::Cell &Form::cell(const QString &control) { return const_cast<Cell &>(std::as_const(*this).cell(control)); }

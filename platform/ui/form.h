@@ -1,0 +1,78 @@
+// A page or dialog that is filled from a field table: controls, captions, limits and bindings in tab order.
+//
+//     Form form(page, aVexo_common->adsM_CM, fields, codeLists);
+//     applyCaptions(page, "frmCargoManifest"); // texts by object name
+//     connect(&form, &Form::loaded, this, &Header::applyRules); // another row is shown: marks, visible fields
+//     connect(&form, &Form::edited, this, [&](const QString &control) { ... }); // the user changed this one
+//     ...
+//     form.flush(); // before every save
+//     data.updateBatch();
+#pragma once
+
+#include "platform/ui/binding.h"
+#include "platform/ui/grid.h"
+
+#include <span>
+
+class QLabel;
+
+class Form : public QObject {
+    Q_OBJECT
+public:
+    // Adds its controls to the page, whose layout it makes when there is none. It lives as long as the page.
+    Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, CodeLists lists = {});
+
+    void flush(); // brings every typed text into its field; throws Error when one is no value
+    void load(); // shows the stored values again
+    void reloadLists(); // after a change of language or of a code list
+
+    void setReadOnly(bool readOnly); // the whole form
+    void setLocked(const QString &control, bool locked); // one control, whatever the form allows
+    void setShown(const QString &control, bool shown); // with caption and mark; a group without visible fields hides
+    void setMandatory(const QString &control, bool mandatory); // the sign, and the accessible description
+    void markFinding(const QString &control); // points at one caption in red; an empty name clears it
+
+    // What a control shows: the code of a drop-down, the value of a check box.
+    QString text(const QString &control) const;
+    void setText(const QString &control, const QString &text); // of a control without a column; stored by none
+    void enter(const QString &control, const QString &text); // as if the user had typed it
+
+    QWidget *control(const QString &name) const; // null when the table has no such line
+    Grid *grid(const QString &name) const { return qobject_cast<Grid *>(control(name)); }
+    bool isShown(const QString &control) const;
+    bool isMandatory(const QString &control) const;
+    DataSet &data() const { return m_data; }
+    QStringList controls() const { return m_order; }
+
+signals:
+    void loaded(); // another row, or the same one anew: no user did this
+    void edited(const QString &control);
+    void buttonClicked(const QString &control); // the "..." behind a control
+
+private:
+    struct Cell {
+        FieldSpec spec;
+        QWidget *control = nullptr, *box = nullptr, *group = nullptr;
+        QLabel *label = nullptr, *mark = nullptr, *counter = nullptr;
+        QWidget *button = nullptr;
+        Binding *binding = nullptr;
+        bool locked = false, shown = true;
+    };
+    void add(const FieldSpec &spec, QWidget *group);
+    void fillList(Cell &cell);
+    void count(const Cell &cell);
+    void applyReadOnly(const Cell &cell);
+    const Cell &cell(const QString &control) const;
+    Cell &cell(const QString &control);
+
+    DataSet &m_data;
+    CodeLists m_lists;
+    QHash<QString, Cell> m_cells;
+    QStringList m_order;
+    QHash<QString, QWidget *> m_groups;
+    QString m_finding;
+    bool m_readOnly = false;
+};
+
+// What a screen reader says of a field that must be filled; set with the other texts of the user's language.
+extern QString mandatoryText;

@@ -1,0 +1,295 @@
+#include "platform/ui/grid.h"
+#include "platform/ui/binding.h"
+
+#include <QComboBox>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPainter>
+#include <QStyledItemDelegate>
+
+namespace {
+
+// Edits a cell as the same field would be edited on a form.
+class CellDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
+    {
+        const auto *model = static_cast<const GridModel *>(index.model());
+        const GridColumn &column = model->column(index.column());
+        if (const CodeList &list = model->list(index.column()); !list.isEmpty()) {
+            auto *box = new QComboBox(parent);
+            box->addItem(QString(), QString(""));
+            for (const CodeItem &item : list)
+                box->addItem(item.text.isEmpty() ? item.code : item.text, item.code);
+            return box;
+        }
+        auto *edit = new QLineEdit(parent);
+        edit->setFrame(false);
+        // A stored text may be longer than the limit; it is never cut by opening the cell.
+        if (column.maxLength)
+            edit->setMaxLength(qMax(column.maxLength, int(index.data(Qt::EditRole).toString().size())));
+        if (*column.picture)
+            edit->setValidator(new QRegularExpressionValidator(pictureExpression(column.picture), edit));
+        if (column.upperCase)
+            connect(edit, &QLineEdit::textEdited, edit, [edit](const QString &text) {
+                const int caret = edit->cursorPosition();
+                edit->setText(text.toUpper());
+                edit->setCursorPosition(caret);
+            });
+        return edit;
+    }
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override
+    {
+        if (auto *box = qobject_cast<QComboBox *>(editor))
+            box->setCurrentIndex(box->findData(index.data(Qt::EditRole), Qt::UserRole, Qt::MatchFixedString));
+        else if (auto *edit = qobject_cast<QLineEdit *>(editor))
+            edit->setText(index.data(Qt::EditRole).toString());
+    }
+    void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override
+    {
+        if (const auto *box = qobject_cast<QComboBox *>(editor))
+            model->setData(index, box->currentIndex() < 0 ? index.data(Qt::EditRole) : box->currentData());
+        else if (const auto *edit = qobject_cast<QLineEdit *>(editor))
+            model->setData(index, edit->text());
+    }
+};
+
+}
+
+void GridModel::setRows(
+    DataSet *rows, std::span<const GridColumn> columns, const QStringList &titles, const QList<CodeList> &lists)
+{
+    if (m_rows)
+        m_rows->disconnect(this);
+    beginResetModel();
+    m_rows = rows;
+    m_columns = columns;
+    m_titles = titles;
+    m_lists = lists;
+    endResetModel();
+    if (!rows)
+        return;
+    connect(rows, &DataSet::opened, this, &GridModel::reset);
+    connect(rows, &DataSet::closed, this, &GridModel::reset);
+    connect(rows, &DataSet::rowsChanged, this, &GridModel::reset);
+    connect(rows, &DataSet::fieldChanged, this, [this] {
+        if (const int row = m_rows->recNo(); !m_writing && row >= 0 && row < rowCount())
+            emit dataChanged(index(row, 0), index(row, columnCount() - 1));
+    });
+}
+
+void GridModel::reset()
+{
+    beginResetModel();
+    endResetModel();
+}
+
+int GridModel::rowCount(const QModelIndex &parent) const
+{
+    return parent.isValid() || !m_rows || !m_rows->isActive() ? 0 : m_rows->recordCount();
+}
+
+QVariant GridModel::data(const QModelIndex &index, int role) const
+{
+    if (!m_rows || !index.isValid() || index.row() >= rowCount())
+        return {};
+    const GridColumn &column = m_columns[size_t(index.column())];
+    if (role != Qt::DisplayRole && role != Qt::EditRole)
+        return decorate ? decorate(*m_rows, index.row(), role) : QVariant();
+    if (role == Qt::DisplayRole && display)
+        if (const QString text = display(*m_rows, column.column, index.row()); !text.isNull())
+            return text;
+    if (!m_rows->hasField(column.column))
+        return {};
+    const QString text = m_rows->text(column.column, index.row());
+    if (role == Qt::DisplayRole)
+        for (const CodeItem &item : m_lists.value(index.column()))
+            if (sameText(item.code, text) && !item.text.isEmpty())
+                return item.text;
+    return text;
+}
+
+bool GridModel::setData(const QModelIndex &index, const QVariant &value, int role)
+{
+    if (role != Qt::EditRole || !m_rows || index.row() >= rowCount() || index.data(Qt::EditRole) == value)
+        return false;
+    const char *column = m_columns[size_t(index.column())].column;
+    m_writing = true; // a view must not be reset while it writes a cell
+    m_rows->setRecNo(index.row());
+    try {
+        m_rows->setText(column, value.toString());
+    } catch (const Error &) {
+        m_writing = false;
+        return false;
+    }
+    m_writing = false;
+    emit dataChanged(this->index(index.row(), 0), this->index(index.row(), columnCount() - 1));
+    emit edited(column);
+    return true;
+}
+
+QVariant GridModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation == Qt::Horizontal && role == Qt::DisplayRole)
+        return m_titles.value(section);
+    return QAbstractTableModel::headerData(section, orientation, role);
+}
+
+Qt::ItemFlags GridModel::flags(const QModelIndex &index) const
+{
+    return QAbstractTableModel::flags(index) | (editable ? Qt::ItemIsEditable : Qt::NoItemFlags);
+}
+
+void GridModel::sort(int column, Qt::SortOrder order)
+{
+    if (m_rows && m_rows->isActive() && column >= 0 && column < columnCount()
+        && m_rows->hasField(m_columns[size_t(column)].column))
+        m_rows->sort(m_columns[size_t(column)].column, order == Qt::DescendingOrder);
+}
+
+Grid::Grid(QWidget *parent) : QTableView(parent), m_model(new GridModel(this))
+{
+    setModel(m_model);
+    setItemDelegate(new CellDelegate(this));
+    setSelectionBehavior(SelectRows);
+    setSelectionMode(ExtendedSelection);
+    setAlternatingRowColors(true);
+    setTabKeyNavigation(false);
+    setWordWrap(false);
+    verticalHeader()->hide();
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
+    horizontalHeader()->setHighlightSections(false);
+    horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    setEditable(false);
+    connect(m_model, &GridModel::modelReset, this, &Grid::follow);
+    connect(this, &QTableView::doubleClicked, this, [this] {
+        if (!m_model->editable)
+            emit opened();
+    });
+}
+
+void Grid::setRows(DataSet *rows, std::span<const GridColumn> columns,
+    const std::function<QString(const char *title)> &texts, const CodeLists &lists)
+{
+    if (m_rows)
+        m_rows->disconnect(this);
+    m_rows = rows;
+    QStringList titles;
+    QList<CodeList> codes;
+    for (const GridColumn &column : columns) {
+        titles << texts(column.title);
+        codes << (*column.list && lists ? lists(column.list) : CodeList());
+    }
+    m_model->setRows(rows, columns, titles, codes);
+    if (rows)
+        connect(rows, &DataSet::currentChanged, this, &Grid::follow);
+    share();
+    follow();
+}
+
+QList<int> Grid::selectedRows() const
+{
+    QList<int> rows;
+    for (const QModelIndex &index : selectionModel()->selectedRows())
+        rows << index.row();
+    if (m_rows && m_rows->recNo() >= 0 && !rows.contains(m_rows->recNo()))
+        rows << m_rows->recNo();
+    std::sort(rows.begin(), rows.end());
+    return rows;
+}
+
+void Grid::setEditable(bool editable)
+{
+    m_model->editable = editable;
+    setSortingEnabled(!editable);
+    if (!editable)
+        horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
+    setEditTriggers(editable ? DoubleClicked | EditKeyPressed | AnyKeyPressed | SelectedClicked : NoEditTriggers);
+}
+
+void Grid::setEmptyText(const QString &text)
+{
+    m_emptyText = text;
+    viewport()->update();
+}
+
+void Grid::flush()
+{
+    if (state() != EditingState)
+        return;
+    // The delegate writes the open cell when its editor loses the focus.
+    if (QWidget *editor = indexWidget(currentIndex())) {
+        commitData(editor);
+        closeEditor(editor, QAbstractItemDelegate::NoHint);
+    } else {
+        setFocus();
+    }
+}
+
+void Grid::follow()
+{
+    if (m_following || !m_rows || !m_rows->isActive() || m_rows->recNo() < 0 || m_rows->recNo() >= m_model->rowCount())
+        return;
+    if (currentIndex().row() == m_rows->recNo())
+        return;
+    m_following = true;
+    setCurrentIndex(m_model->index(m_rows->recNo(), qMax(0, currentIndex().column())));
+    m_following = false;
+}
+
+void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTableView::currentChanged(current, previous);
+    if (m_following || !m_rows || !current.isValid() || current.row() == m_rows->recNo())
+        return;
+    m_following = true;
+    try {
+        m_rows->setRecNo(current.row());
+    } catch (const Error &) { // the row being edited was refused: it stays the current one
+    }
+    m_following = false;
+    follow();
+}
+
+void Grid::keyPressEvent(QKeyEvent *event)
+{
+    const bool last = currentIndex().row() == m_model->rowCount() - 1;
+    if (event->key() == Qt::Key_Delete && event->modifiers() == Qt::NoModifier)
+        emit removeRequested();
+    else if (m_model->editable && (event->key() == Qt::Key_Insert || (event->key() == Qt::Key_Down && last)))
+        emit appendRequested();
+    else if (!m_model->editable && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        && m_model->rowCount())
+        emit opened();
+    else
+        QTableView::keyPressEvent(event);
+}
+
+void Grid::share()
+{
+    int total = 0;
+    for (int i = 0; i < m_model->columnCount(); ++i)
+        total += m_model->column(i).share;
+    for (int i = 0; i < m_model->columnCount(); ++i)
+        setColumnWidth(i, qMax(40, (viewport()->width() - 1) * m_model->column(i).share / qMax(1, total)));
+}
+
+void Grid::resizeEvent(QResizeEvent *event)
+{
+    QTableView::resizeEvent(event);
+    share();
+}
+
+void Grid::paintEvent(QPaintEvent *event)
+{
+    QTableView::paintEvent(event);
+    if (m_emptyText.isEmpty() || m_model->rowCount())
+        return;
+    QPainter painter(viewport());
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    painter.drawText(
+        viewport()->rect().adjusted(12, 12, -12, -12), Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, m_emptyText);
+}

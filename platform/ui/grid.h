@@ -1,0 +1,98 @@
+// A table over a dataset: its current row is the dataset's, several rows may be selected, titles sort.
+//
+//     constexpr GridColumn columns[] = {{"CNTNR_NO", "CAP_CNTNR_NO", 20}, {"SEAL_NO", "CAP_SEAL_NO", 15}};
+//     Grid *grid = new Grid(page);
+//     grid->setRows(&aVexo_common->adsM_CNTNR, columns, [](const char *title) { return texts(title); });
+#pragma once
+
+#include "platform/data/dataset.h"
+#include "platform/ui/field.h"
+
+#include <QAbstractTableModel>
+#include <QPointer>
+#include <QTableView>
+#include <span>
+
+struct GridColumn {
+    const char *column;
+    const char *title; // text key
+    int share = 10; // of the grid's width, next to the other columns' shares
+    const char *list = ""; // shown as a text of this code list; in an editable grid chosen from it
+    int maxLength = 0;
+    const char *picture = "";
+    bool upperCase = false;
+};
+
+class GridModel : public QAbstractTableModel {
+    Q_OBJECT
+public:
+    using Display = std::function<QString(const DataSet &rows, const char *column, int row)>;
+
+    explicit GridModel(QObject *parent) : QAbstractTableModel(parent) { }
+    void setRows(
+        DataSet *rows, std::span<const GridColumn> columns, const QStringList &titles, const QList<CodeList> &lists);
+
+    int rowCount(const QModelIndex &parent = {}) const override;
+    int columnCount(const QModelIndex &parent = {}) const override
+    {
+        return parent.isValid() ? 0 : int(m_columns.size());
+    }
+    QVariant data(const QModelIndex &index, int role) const override;
+    bool setData(const QModelIndex &index, const QVariant &value, int role) override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+    Qt::ItemFlags flags(const QModelIndex &index) const override;
+    void sort(int column, Qt::SortOrder order) override;
+
+    const GridColumn &column(int at) const { return m_columns[size_t(at)]; }
+    const CodeList &list(int at) const { return m_lists.at(at); }
+    void reset();
+
+    Display display; // shows a cell in words; an empty answer leaves it to the model
+    std::function<QVariant(const DataSet &rows, int row, int role)> decorate; // colours, icons, tips of a whole row
+    bool editable = false;
+
+signals:
+    void edited(const QString &column); // by the user
+
+private:
+    QPointer<DataSet> m_rows;
+    std::span<const GridColumn> m_columns;
+    QStringList m_titles;
+    QList<CodeList> m_lists;
+    bool m_writing = false;
+};
+
+class Grid : public QTableView {
+    Q_OBJECT
+public:
+    explicit Grid(QWidget *parent = nullptr);
+
+    void setRows(DataSet *rows, std::span<const GridColumn> columns,
+        const std::function<QString(const char *title)> &texts, const CodeLists &lists = {});
+    DataSet *rows() const { return m_rows; }
+    GridModel &model() const { return *m_model; }
+    QList<int> selectedRows() const; // the current row is always among them; rows of the dataset's view, ascending
+    // Cells are typed in place, Insert (or Down behind the last row) adds a row, Delete asks for removal.
+    void setEditable(bool editable);
+    void setEmptyText(const QString &text); // what an empty list says
+    void flush(); // closes an open cell editor and keeps its text
+
+signals:
+    void opened(); // double click or Enter on a row
+    void appendRequested();
+    void removeRequested();
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+
+private:
+    void follow(); // shows the dataset's current row as current
+    void share();
+    QPointer<DataSet> m_rows;
+    GridModel *m_model;
+    QString m_emptyText;
+    bool m_following = false;
+};

@@ -1,0 +1,132 @@
+#include "platform/ui/form.h"
+#include "tests/support/database.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTest>
+
+namespace {
+
+constexpr FieldSpec fields[] = {
+    {.control = "gpbxVoyage", .kind = FieldKind::Group},
+    {.control = "wRefNo", .column = "MFT_REF_NO", .maxLength = 12, .label = "lblMR", .mark = "lblMD_ManifestRef"},
+    {.control = "wLastPort", .column = "LST_PORT", .maxLength = 5, .upperCase = true, .button = "spdbtnLastPort"},
+    {.control = "wShipDate", .column = "SHIP_DATE", .kind = FieldKind::Date},
+    {.control = "dbchxEstimate", .column = "ACTEST", .kind = FieldKind::Check, .items = "E,A"},
+    {.control = "wdblkpcmbxLastCountry", .column = "LST_COUNTRY", .kind = FieldKind::Lookup, .list = "COUNTRY"},
+    {.control = "gpbxRemarks", .kind = FieldKind::Group},
+    {.control = "dbmGlobal", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .maxLength = 350},
+};
+
+class FormTest : public DatabaseTest {
+protected:
+    FormTest()
+    {
+        insertData(
+            "M_CM", {{"UMR", "U"}, {"MFT_REF_NO", "A LONG AIR REFERENCE"}, {"ACTEST", "E"}, {"LST_COUNTRY", "ZZ"}});
+        data.open("M_CM", {{"UMR", "U"}});
+        QObject::connect(&form, &Form::edited, [&](const QString &control) { edited << control; });
+        page.show();
+    }
+    template <class T>
+    T *control(const char *name)
+    {
+        return page.findChild<T *>(name);
+    }
+
+    DataSet data;
+    QWidget page;
+    Form form{&page, data, fields, [](const QString &) {
+                  return CodeList{{"HK", "Hong Kong"}, {"NL", "Netherlands"}};
+              }};
+    QStringList edited;
+};
+
+}
+
+TEST_F(FormTest, TypingReachesTheRowAndLoadingIsNoTyping)
+{
+    EXPECT_EQ(form.text("wRefNo"), "A LONG AIR REFERENCE"); // longer than the limit, and uncut
+    EXPECT_EQ(form.text("wdblkpcmbxLastCountry"), "ZZ"); // unknown to the list, and kept
+    EXPECT_FALSE(data.isChanged());
+    EXPECT_TRUE(edited.isEmpty());
+
+    auto *port = control<QLineEdit>("wLastPort");
+    QTest::keyClicks(port, "nlrtm");
+    EXPECT_EQ(data.text("LST_PORT"), "NLRTM");
+    QTest::keyClicks(port, "x"); // above the limit
+    EXPECT_EQ(port->text(), "NLRTM");
+    EXPECT_EQ(edited, QStringList(5, "wLastPort"));
+
+    auto *reference = control<QLineEdit>("wRefNo");
+    QTest::keyClicks(reference, "X");
+    EXPECT_EQ(data.text("MFT_REF_NO"), "A LONG AIR REFERENCE");
+    reference->selectAll();
+    QTest::keyClicks(reference, "0123456789ABCDE");
+    EXPECT_EQ(data.text("MFT_REF_NO"), "0123456789AB");
+
+    QTest::mouseClick(control<QWidget>("dbchxEstimate"), Qt::LeftButton, {}, {8, 8});
+    EXPECT_EQ(data.text("ACTEST"), "A");
+    QTest::keyClick(control<QComboBox>("wdblkpcmbxLastCountry"), Qt::Key_Delete);
+    EXPECT_TRUE(data.isNull("LST_COUNTRY"));
+
+    data.cancelBatch();
+    EXPECT_EQ(port->text(), "");
+    EXPECT_EQ(form.text("dbchxEstimate"), "E");
+}
+
+TEST_F(FormTest, AHalfTypedDateStopsTheSaveAndAsksBeforeLeaving)
+{
+    auto *date = control<QLineEdit>("wShipDate");
+    QTest::keyClicks(date, "2026/1");
+    EXPECT_TRUE(data.isChanged());
+    EXPECT_THROW(form.flush(), Error);
+    QTest::keyClicks(date, "2/4");
+    EXPECT_NO_THROW(form.flush());
+    EXPECT_EQ(data.text("SHIP_DATE"), "2026/12/04");
+}
+
+TEST_F(FormTest, AMemoStaysOneLineAndCountsInsteadOfCutting)
+{
+    auto *memo = control<QPlainTextEdit>("dbmGlobal");
+    QTest::keyClicks(memo, "one");
+    QTest::keyClick(memo, Qt::Key_Return);
+    QApplication::clipboard()->setText("\ttwo\nthree" + QString(400, 'x'));
+    memo->paste();
+    EXPECT_EQ(data.text("REMARKS"), "onetwothree" + QString(400, 'x'));
+    EXPECT_EQ(memo->textCursor().position(), 411);
+}
+
+TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)
+{
+    form.setShown("dbmGlobal", false);
+    EXPECT_FALSE(form.isShown("gpbxRemarks"));
+    form.setMandatory("wRefNo", true);
+    EXPECT_TRUE(control<QWidget>("lblMD_ManifestRef")->isVisible());
+    EXPECT_EQ(control<QWidget>("wRefNo")->accessibleDescription(), mandatoryText);
+    form.setReadOnly(true);
+    QTest::keyClicks(control<QLineEdit>("wLastPort"), "NL");
+    EXPECT_FALSE(data.isChanged());
+    EXPECT_FALSE(control<QWidget>("spdbtnLastPort")->isEnabled());
+}
+
+TEST(Pictures, AllowWhatCanBecomeTheNumber)
+{
+    const auto picture = pictureExpression("9(4)v99");
+    for (const char *good : {"", "-", "12", "1234.", "1234.56", "+.5"})
+        EXPECT_TRUE(picture.match(good).hasMatch()) << good;
+    for (const char *bad : {"12345", "1.234", "a", "1,5", "1e3"})
+        EXPECT_FALSE(picture.match(bad).hasMatch()) << bad;
+}
+
+TEST(Dates, ReadAsPeopleWriteThem)
+{
+    for (const char *text : {"2026/12/04", "2026-12-4", "20261204", "26/12/4", "2026.12.04"})
+        EXPECT_EQ(dateFromText(text), QDate(2026, 12, 4)) << text;
+    EXPECT_EQ(dateFromText("50/1/1"), QDate(1950, 1, 1));
+    for (const char *text : {"", "2026/13/01", "04/12/2026", "2026/12", "202612"})
+        EXPECT_FALSE(dateFromText(text).isValid()) << text;
+}

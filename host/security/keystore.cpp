@@ -1,0 +1,184 @@
+#include "host/security/keystore.h"
+#include "commkit/common.h"
+#include "host/security/openssl.h"
+#include "platform/data/routines.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace {
+
+const Texts texts("security.lng");
+
+const char *purposeCode(KeyPurpose purpose) { return purpose == KeyPurpose::Signing ? "SIGN" : "CONF"; }
+
+// The tables name files of the key folder; a path in them is ignored.
+QByteArray readFile(const QString &name)
+{
+    const QString path = KeyStore::folder() + QFileInfo(name).fileName();
+    QFile file(path);
+    if (name.isEmpty() || !file.open(QIODevice::ReadOnly))
+        throw Error(texts("ERR_NO_FILE", path));
+    return file.readAll();
+}
+
+Certificate readCertificate(const QString &file)
+{
+    const QByteArray bytes = readFile(file);
+    Certificate certificate(PEM_read_bio_X509(readingBio(bytes).get(), nullptr, nullptr, nullptr));
+    if (!certificate)
+        certificate.reset(d2i_X509_bio(readingBio(bytes).get(), nullptr));
+    if (!certificate)
+        throw Error(texts("ERR_DAMAGED", file));
+    return certificate;
+}
+
+QString entryOf(const X509_NAME *name, int kind)
+{
+    const int at = X509_NAME_get_index_by_NID(name, kind, -1);
+    if (at < 0)
+        return {};
+    unsigned char *text = nullptr;
+    const int size = ASN1_STRING_to_UTF8(&text, X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, at)));
+    const QString result = size < 0 ? QString() : QString::fromUtf8(reinterpret_cast<char *>(text), size);
+    OPENSSL_free(text);
+    return result;
+}
+
+class RsaKey : public OpenedKey {
+public:
+    RsaKey(PrivateKey key, const X509 *certificate) : m_key(std::move(key))
+    {
+        const X509_NAME *subject = X509_get_subject_name(certificate), *issuer = X509_get_issuer_name(certificate);
+        m_data = {.name = entryOf(subject, NID_commonName),
+            .authenticationId = entryOf(subject, NID_userId),
+            .subscriber = entryOf(subject, NID_serialNumber),
+            .issuer = nameText(issuer),
+            .issuerOrganisation = entryOf(issuer, NID_organizationName)};
+    }
+
+    const CertificateData &certificate() const override { return m_data; }
+
+    QString sign(const QByteArray &bytes) const override
+    {
+        const Owned<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
+        QByteArray signature(EVP_PKEY_get_size(m_key.get()), 0);
+        size_t size = size_t(signature.size());
+        require(EVP_DigestSignInit(context.get(), nullptr, EVP_sha256(), nullptr, m_key.get()) == 1
+            && EVP_DigestSign(context.get(), reinterpret_cast<unsigned char *>(signature.data()), &size,
+                   reinterpret_cast<const unsigned char *>(bytes.constData()), size_t(bytes.size()))
+                == 1);
+        return QString::fromLatin1(signature.left(qsizetype(size)).toHex().toUpper());
+    }
+
+private:
+    PrivateKey m_key;
+    CertificateData m_data;
+};
+
+struct KeyFile {
+    PrivateKey key;
+    Certificate certificate;
+};
+
+// Nothing when the pass phrase is wrong.
+std::optional<KeyFile> openFile(const KeyEntry &entry, const QString &passPhrase)
+{
+    const Row row = selectRow("SIGN_KEY",
+        {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purposeCode(entry.purpose)}});
+    const QByteArray bytes = readFile(row.text("FILENAME"));
+    const Pkcs12 store(d2i_PKCS12_bio(readingBio(bytes).get(), nullptr));
+    if (!store)
+        throw Error(texts("ERR_DAMAGED", row.text("FILENAME")));
+
+    QByteArray secret = passPhrase.toUtf8();
+    EVP_PKEY *key = nullptr;
+    X509 *certificate = nullptr;
+    const bool fits = PKCS12_verify_mac(store.get(), secret.constData(), int(secret.size())) == 1;
+    const bool read = fits && PKCS12_parse(store.get(), secret.constData(), &key, &certificate, nullptr) == 1;
+    OPENSSL_cleanse(secret.data(), size_t(secret.size()));
+    ERR_clear_error();
+    KeyFile file{PrivateKey(key), Certificate(certificate)};
+    if (!fits)
+        return {};
+    if (!read || !key || !certificate)
+        throw Error(texts("ERR_DAMAGED", row.text("FILENAME")));
+    return file;
+}
+
+// Against the authorities of CA_INFO alone: what the system trusts besides them doesn't count.
+void requireTrust(X509 *certificate, const QString &name)
+{
+    const Owned<X509_STORE, X509_STORE_free> store(X509_STORE_new());
+    for (const Row authority : selectRows("CA_INFO"))
+        if (!authority.text("FILENAME").isEmpty())
+            X509_STORE_add_cert(store.get(), readCertificate(authority.text("FILENAME")).get());
+    const Owned<X509_STORE_CTX, X509_STORE_CTX_free> context(X509_STORE_CTX_new());
+    require(X509_STORE_CTX_init(context.get(), store.get(), certificate, nullptr) == 1);
+    X509_STORE_CTX_set_flags(context.get(), X509_V_FLAG_PARTIAL_CHAIN);
+    if (X509_verify_cert(context.get()) != 1)
+        throw Error(texts("ERR_NOT_TRUSTED", name,
+            QString::fromLatin1(X509_verify_cert_error_string(X509_STORE_CTX_get_error(context.get())))));
+}
+
+// A value can't start another header.
+QByteArray header(const char *name, QString value)
+{
+    value.replace('\r', ' ').replace('\n', ' ');
+    const bool plain = std::all_of(value.begin(), value.end(), [](QChar c) { return c >= ' ' && c <= '~'; });
+    return name + QByteArray(": ") + (plain ? value.toLatin1() : "=?UTF-8?B?" + value.toUtf8().toBase64() + "?=")
+        + "\r\n";
+}
+
+}
+
+QString KeyStore::folder() { return ServerBasePath + "Keys/"; }
+
+QList<KeyEntry> KeyStore::keys(KeyPurpose purpose, const QString &company) const
+{
+    Where where{{"PURPOSE", purposeCode(purpose)}};
+    if (!company.isEmpty())
+        where.is("SID", company);
+    QList<KeyEntry> entries;
+    for (const Row row : selectRows("SIGN_KEY", where))
+        entries << KeyEntry{row.text("CAID"), row.text("SERIALNO"), purpose, row.text("SID"), row.text("DN")};
+    return entries;
+}
+
+std::unique_ptr<OpenedKey> KeyStore::open(const KeyEntry &key, const QString &passPhrase)
+{
+    std::optional<KeyFile> file = openFile(key, passPhrase);
+    if (!file)
+        throw Error(texts("ERR_PASS_PHRASE"));
+    // The customs service reads signatures of this size only.
+    if (EVP_PKEY_get_base_id(file->key.get()) != EVP_PKEY_RSA || EVP_PKEY_get_bits(file->key.get()) != 2048)
+        throw Error(texts("ERR_KEY_KIND"));
+    if (X509_cmp_current_time(X509_get0_notAfter(file->certificate.get())) < 0)
+        throw Error(texts("ERR_EXPIRED"));
+    return std::make_unique<RsaKey>(std::move(file->key), file->certificate.get());
+}
+
+bool KeyStore::opens(const KeyEntry &key, const QString &passPhrase) { return openFile(key, passPhrase).has_value(); }
+
+QByteArray KeyStore::encrypt(const QByteArray &content, const MailEnvelope &envelope)
+{
+    Certificate receiver;
+    for (const Row row : selectRows("SIGN_KEY", {{"PURPOSE", "RECEIVE"}, {"DN", envelope.receiver}})) {
+        Certificate candidate = readCertificate(row.text("FILENAME"));
+        if (nameText(X509_get_subject_name(candidate.get())) == envelope.receiver)
+            receiver = std::move(candidate);
+    }
+    if (!receiver)
+        throw Error(texts("ERR_NO_RECEIVER", envelope.receiver));
+    requireTrust(receiver.get(), envelope.receiver);
+
+    const Owned<STACK_OF(X509), [](STACK_OF(X509) * list) { sk_X509_free(list); }> receivers(sk_X509_new_null());
+    require(sk_X509_push(receivers.get(), receiver.get()) > 0);
+    const Owned<CMS_ContentInfo, CMS_ContentInfo_free> message(
+        CMS_encrypt(receivers.get(), readingBio(content).get(), EVP_aes_256_cbc(), CMS_BINARY));
+    require(bool(message));
+    const Bio out(BIO_new(BIO_s_mem()));
+    require(SMIME_write_CMS(out.get(), message.get(), nullptr, CMS_BINARY | CMS_CRLFEOL) == 1);
+    return header("From", envelope.from) + header("To", envelope.to) + header("Subject", envelope.subject)
+        + header("X-Message-Tag", envelope.tag) + contentOf(out.get());
+}

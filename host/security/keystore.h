@@ -1,0 +1,14 @@
+// The security manager on OpenSSL: PKCS#12 keys and certificates in a folder, listed in SIGN_KEY and CA_INFO.
+#pragma once
+
+#include "platform/service/security.h"
+
+class KeyStore : public SecurityManager {
+public:
+    QList<KeyEntry> keys(KeyPurpose purpose, const QString &company = {}) const override;
+    std::unique_ptr<OpenedKey> open(const KeyEntry &key, const QString &passPhrase) override;
+    bool opens(const KeyEntry &key, const QString &passPhrase) override;
+    QByteArray encrypt(const QByteArray &content, const MailEnvelope &envelope) override;
+
+    static QString folder(); // where the files lie that the tables name
+};

@@ -1,0 +1,126 @@
+#include "host/security/keystore.h"
+#include "host/security/issuekeys.h"
+#include "tests/support/database.h"
+
+#include <QDir>
+#include <QFile>
+#include <QProcess>
+
+namespace {
+
+class KeyStoreTest : public DatabaseTest {
+protected:
+    // Runs openssl in the key folder and returns what it writes.
+    QByteArray openssl(const QStringList &arguments)
+    {
+        QProcess process;
+        process.setWorkingDirectory(KeyStore::folder());
+        process.start("openssl", arguments);
+        process.waitForFinished();
+        EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().toStdString();
+        return process.readAllStandardOutput();
+    }
+
+    void write(const QString &name, const QByteArray &content)
+    {
+        QFile file(KeyStore::folder() + name);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
+    }
+
+    QString fileOf(const QString &name) { return selectRow("SIGN_KEY", {{"DN", name}}).text("FILENAME"); }
+
+    KeyStore store;
+    const QByteArray content = "USH+7'BGM'\nraw\r\nbytes \xff";
+};
+
+template <typename F>
+QString errorOf(F work)
+{
+    try {
+        work();
+    } catch (const Error &error) {
+        return error.text();
+    }
+    return {};
+}
+
+}
+
+TEST_F(KeyStoreTest, signsAsOpensslVerifies)
+{
+    KeyIssuer issuer;
+    const KeyEntry key = issuer.signingKey("ACME", "Ann Lee", "pass \xc3\xa9");
+    EXPECT_EQ(store.keys(KeyPurpose::Signing, "acme"), QList{key});
+    EXPECT_TRUE(store.keys(KeyPurpose::Signing, "OTHER").isEmpty());
+
+    EXPECT_TRUE(store.opens(key, "pass \xc3\xa9"));
+    EXPECT_FALSE(store.opens(key, "pass"));
+    EXPECT_EQ(errorOf([&] { store.open(key, ""); }), "The pass phrase is wrong.");
+
+    const auto opened = store.open(key, "pass \xc3\xa9");
+    EXPECT_EQ(opened->certificate().name, "Ann Lee");
+    EXPECT_EQ(opened->certificate().authenticationId, "ACME");
+    EXPECT_EQ(opened->certificate().issuerOrganisation, "Demo Certification Authority");
+    EXPECT_TRUE(opened->certificate().issuer.contains("CN=Demo Certification Authority"));
+
+    const QString signature = opened->sign(content);
+    EXPECT_EQ(signature.size(), 512);
+    EXPECT_EQ(signature, signature.toUpper());
+    write("content", content);
+    write("signature", QByteArray::fromHex(signature.toLatin1()));
+    openssl({"pkcs12", "-in", fileOf(key.subject), "-nokeys", "-passin", "pass:pass \xc3\xa9", "-out", "certificate"});
+    write("public", openssl({"x509", "-in", "certificate", "-pubkey", "-noout"}));
+    EXPECT_EQ(openssl({"dgst", "-sha256", "-verify", "public", "-signature", "signature", "content"}), "Verified OK\n");
+}
+
+TEST_F(KeyStoreTest, encryptsForTheReceiverAlone)
+{
+    KeyIssuer issuer;
+    const QString customs = issuer.receiver("Customs, Sea & Air");
+    const QByteArray message = store.encrypt(content,
+        {.receiver = customs,
+            .from = "a@b.example",
+            .to = "c@d.example",
+            .subject = "One\r\nBcc: x@y.example",
+            .tag = "T1"});
+    EXPECT_TRUE(message.startsWith(
+        "From: a@b.example\r\nTo: c@d.example\r\nSubject: One  Bcc: x@y.example\r\nX-Message-Tag: T1\r\n"));
+    EXPECT_FALSE(message.contains("BGM"));
+    write("message", message);
+    const QString certificate = fileOf(customs);
+    EXPECT_EQ(openssl({"cms", "-decrypt", "-in", "message", "-inkey", QString(certificate).replace(".pem", ".key")}),
+        content);
+    EXPECT_TRUE(openssl({"cms", "-cmsout", "-print", "-in", "message"}).contains("aes-256-cbc"));
+}
+
+TEST_F(KeyStoreTest, refusesReceiversThatCantBeTrusted)
+{
+    const auto refusal = [&](const QString &receiver) {
+        return errorOf([&] { store.encrypt(content, {.receiver = receiver}); });
+    };
+    QString stranger;
+    {
+        KeyIssuer other("XX", "Nobody");
+        stranger = other.receiver("Customs");
+    }
+    deleteData("CA_INFO", {{"CAID", "XX"}});
+    KeyIssuer issuer;
+    const QString expired = issuer.receiver("Old office", -1), good = issuer.receiver("Office");
+    EXPECT_EQ(refusal(good), "");
+    EXPECT_TRUE(refusal(expired).contains("expired"));
+    EXPECT_TRUE(refusal(stranger).contains("can't be trusted"));
+    EXPECT_TRUE(refusal(good.toUpper()).startsWith("There is no certificate"));
+    EXPECT_TRUE(refusal("").startsWith("There is no certificate"));
+}
+
+TEST_F(KeyStoreTest, opensNothingButSoundKeys)
+{
+    KeyIssuer issuer;
+    const KeyEntry expired = issuer.signingKey("ACME", "Ann", "p", -1), damaged = issuer.signingKey("ACME", "Bob", "p");
+    EXPECT_TRUE(errorOf([&] { store.open(expired, "p"); }).contains("expired"));
+    write(fileOf(damaged.subject), "no key");
+    EXPECT_TRUE(errorOf([&] { store.open(damaged, "p"); }).contains("damaged"));
+    // A row can't lead out of the key folder.
+    updateData("SIGN_KEY", {{"FILENAME", "../../etc/passwd"}}, {{"DN", damaged.subject}});
+    EXPECT_TRUE(errorOf([&] { store.open(damaged, "p"); }).endsWith("Keys/passwd can't be read."));
+}

@@ -1,0 +1,37 @@
+#include "commkit/Transdll_Ex.h"
+
+std::function<void(const EdiSyntax &, const EdiMap &, const FlatList &, QByteArray &)> Flat2EDI_EX;
+
+namespace {
+
+int HandleErr(QString &errorText, const std::function<void()> &translate)
+{
+    errorText.clear();
+    try {
+        translate();
+        return 0;
+    } catch (const ETransError &error) {
+        return error.code;
+    } catch (const std::exception &error) {
+        errorText = QString::fromUtf8(error.what()) + ':';
+        return 0x2000;
+    }
+}
+
+}
+
+int ToEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile,
+    QString &errorText)
+{
+    return HandleErr(errorText, [&] { EncodeEDI(syntax, mapFile, flatFile, ediFile); });
+}
+
+int ToEDI_EX(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream, QString &errorText,
+    int &segmentCount)
+{
+    return HandleErr(errorText, [&] {
+        if (Flat2EDI_EX)
+            Flat2EDI_EX(syntax, map, lines, stream);
+        segmentCount = EncodeEDI_EX(syntax, map, lines, stream);
+    });
+}

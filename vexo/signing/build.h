@@ -2,12 +2,14 @@
 #pragma once
 
 #include "commkit/common.h"
+#include "platform/service/security.h"
 #include "vexo_comm/messagetypes.h"
 
 #include <functional>
 
 // Whose key signs: the values of the interchange's security header.
-struct Signer {
+struct Signer
+{
     QString keyName; // certificate authority's code and serial number
     QString authId;
     QString authName;
@@ -15,12 +17,12 @@ struct Signer {
     QString srn;
 };
 
-// The signer from the run's certificate line (fields after the "=", each ended by U+0001) and the NAME=value lines that
-// the security manager gave for the certificate ("RETRIVE_DN"). The latter go first; the key's name is always the line's.
-Signer signerOf(const QString &certificateLine, const QStringList &subject);
+// The values of a certificate, cut to the widths that the message allows.
+Signer signerOf(const KeyEntry &key, const CertificateData &certificate);
 
 // What an interchange says besides the message's own rows.
-struct EnvelopeData {
+struct EnvelopeData
+{
     QString reference; // the interchange control reference: MVE4B050000042
     QDateTime declared; // the declaration moment, used for every date in the interchange
     Signer signer;
@@ -34,14 +36,16 @@ struct EnvelopeData {
 //     UNB+...'UNH+...'USH+...'<body>'UST+01+3'USR+X'UNT+...'UNZ+...'
 //
 // What is signed reaches from "USH" to before "UST"; the signature takes the place of the X.
-struct Interchange {
+struct Interchange
+{
     QByteArray text;
     QString sender; // the company whose message it is
     int sequence = 0; // the message sequence number that went into the interchange
 };
 
 // A message that could not be built. text() says why to the user, `log` to the system log; both name the step that failed.
-class BuildError : public Error {
+class BuildError : public Error
+{
 public:
     BuildError(int code, const QString &user, const QString &log) : Error(user), code(code), log(log) { }
     int code; // never 0

@@ -5,7 +5,8 @@
 
 class QWidget;
 
-struct SignResult {
+struct SignResult
+{
     enum Outcome { Signed, Failed, Skipped };
     MessageKey message;
     Outcome outcome = Skipped;

@@ -6,9 +6,10 @@
 
 namespace {
 
-bool given(const QString &rights, int right)
+// One character for each right; "0" withholds it.
+bool withheld(const QString &rights, int right)
 {
-    return rights.size() >= right && rights.at(right - 1) == '1';
+    return rights.size() >= right && rights.at(right - 1) == '0';
 }
 
 }
@@ -44,12 +45,14 @@ void HostData::setUserLanguage(const QString &user, const QString &language)
 bool HostData::accessAllowed(const QString &service, const QString &company, Right right) const
 {
     const Row row = selectRow("USR_RIGHT", {{"UID", userId()}, {"SID", company}, {"SRVC_ID", service}});
-    return !row.exists() || given(row.text("ACCESSRIGHT"), int(right));
+    const QString rights = row.text("ACCESSRIGHT");
+    return !row.exists() || (rights.size() >= int(right) && !withheld(rights, int(right)));
 }
 
 bool HostData::generalAccessAllowed(int right) const
 {
-    return given(selectRow("USR", {{"UID", userId()}}).text("GEN_ACC_RIGHTS"), right);
+    const Row user = selectRow("USR", {{"UID", userId()}});
+    return user.exists() && !withheld(user.text("GEN_ACC_RIGHTS"), right);
 }
 
 QStringList HostData::hiddenCompanies(const QString &service) const

@@ -1,3 +1,295 @@
 #include "host/folderview.h"
+#include "commkit/CustDialogs.h"
+#include "commkit/common.h"
+#include "platform/data/routines.h"
+#include "platform/ui/icons.h"
+#include "vexo_comm/messagetypes.h"
 
-FolderView::FolderView(QWidget *parent) : QWidget(parent) { }
+#include <QAbstractTableModel>
+#include <QHeaderView>
+#include <QLabel>
+#include <QSortFilterProxyModel>
+#include <QTableView>
+#include <QVBoxLayout>
+
+namespace {
+
+const Texts texts("ovra.lng");
+const Texts names("vexo_common.lng");
+
+QString moment(const QVariant &value)
+{
+    return value.isNull() ? QString() : value.toDateTime().toString("yyyy/MM/dd HH:mm");
+}
+
+QString company(const Row &entry)
+{
+    return messageType(entry.text("MSG_ID")).outgoing ? entry.text("SID") : entry.text("RID");
+}
+
+QString reference(const Row &entry)
+{
+    const QString manifest = entry.text("UXR");
+    return manifest.isEmpty() ? entry.text("REF_NO") : manifest;
+}
+
+struct FolderColumn
+{
+    const char *caption;
+    int width; // in characters
+    QString (*text)(const Row &entry);
+};
+
+const QList<FolderColumn> outboxColumns {
+    {"COL_MESSAGE", 30, [](const Row &entry) { return names(entry.text("MSG_ID")); }},
+    {"COL_SUBJECT", 52, [](const Row &entry) { return entry.text("SUBJECT"); }},
+    {"COL_REFERENCE", 20, reference},
+    {"COL_COMPANY", 18, company},
+    {"COL_ICR", 18, [](const Row &entry) { return entry.text("ICR"); }},
+};
+
+const QList<FolderColumn> trashColumns {
+    {"COL_MESSAGE", 30, [](const Row &entry) { return names(entry.text("MSG_ID")); }},
+    {"COL_SUBJECT", 52, [](const Row &entry) { return entry.text("SUBJECT"); }},
+    {"COL_REFERENCE", 20, reference},
+    {"COL_COMPANY", 18, company},
+    {"COL_DELETED_BY", 14, [](const Row &entry) { return entry.text("DEL_USERNAME"); }},
+    {"COL_DELETED_ON", 18, [](const Row &entry) { return moment(entry.value("DEL_DATETIME")); }},
+};
+
+}
+
+class FolderModel : public QAbstractTableModel
+{
+public:
+    using QAbstractTableModel::QAbstractTableModel;
+
+    void show(const QString &folder)
+    {
+        beginResetModel();
+        columns = folder == "TRASH" ? trashColumns : outboxColumns;
+        // In the trash an entry lies under the code of its message type.
+        QVariantList codes;
+        if (folder == "TRASH")
+            for (const MessageType &type : messageTypes())
+                codes << type.code;
+        else
+            codes << folder;
+        QVariantList hidden;
+        for (const QString &id : Host::instance().data->hiddenCompanies("VEXO"))
+            hidden << id;
+        const Where where = Where().in("F.FLDR_CODE", codes).notIn("L.SID", hidden).notIn("L.RID", hidden).raw("F.HIDDEN = 0");
+        rows = Connection::instance().read(
+            "SELECT L.*, F.FLDR_CODE, F.DEL_USERNAME, F.DEL_DATETIME FROM MSG_FLDR F JOIN MSG_LOG L ON L.UR = F.UR"
+                + where.clause() + " ORDER BY L.UR DESC",
+            where.values(), {"MSG_LOG", "MSG_FLDR"});
+        endResetModel();
+    }
+
+    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : rows.size(); }
+    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(columns.size()); }
+    QVariant data(const QModelIndex &index, int role) const override
+    {
+        return role == Qt::DisplayRole ? columns.at(index.column()).text(rows.at(index.row())) : QVariant();
+    }
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        return orientation == Qt::Horizontal && role == Qt::DisplayRole ? QVariant(texts(columns.at(section).caption)) : QVariant();
+    }
+
+    Rows rows;
+    QList<FolderColumn> columns = outboxColumns;
+};
+
+FolderView::FolderView(QWidget *parent) : QWidget(parent)
+{
+    m_model = new FolderModel(this);
+    m_sorted = new QSortFilterProxyModel(this);
+    m_sorted->setSourceModel(m_model);
+    m_sorted->setSortCaseSensitivity(Qt::CaseInsensitive);
+
+    m_title = new QLabel;
+    m_title->setObjectName("lblTitle");
+    QFont large = m_title->font();
+    large.setBold(true);
+    large.setPointSizeF(large.pointSizeF() * 1.2);
+    m_title->setFont(large);
+    m_list = new QTableView;
+    m_list->setObjectName("grdFolder");
+    m_list->setModel(m_sorted);
+    m_list->setSelectionBehavior(QAbstractItemView::SelectRows);
+    m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    m_list->setSortingEnabled(true);
+    m_list->sortByColumn(-1, Qt::AscendingOrder);
+    m_list->setShowGrid(false);
+    m_list->setAlternatingRowColors(true);
+    m_list->setWordWrap(false);
+    m_list->verticalHeader()->hide();
+    m_list->verticalHeader()->setDefaultSectionSize(m_list->fontMetrics().height() + 8);
+    m_list->horizontalHeader()->setStretchLastSection(true);
+    m_list->horizontalHeader()->setHighlightSections(false);
+    m_list->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    m_list->setContextMenuPolicy(Qt::ActionsContextMenu);
+    m_empty = new QLabel(m_list);
+    m_empty->setObjectName("lblEmpty");
+    m_empty->setAlignment(Qt::AlignCenter);
+    m_empty->setWordWrap(true);
+    m_empty->setEnabled(false);
+    (new QVBoxLayout(m_list))->addWidget(m_empty);
+    m_details = new QLabel;
+    m_details->setObjectName("lblDetails");
+    m_details->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    m_details->setAlignment(Qt::AlignTop | Qt::AlignLeft);
+    m_details->setMinimumHeight(m_details->fontMetrics().lineSpacing() * 5);
+    m_details->setWordWrap(true);
+
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(m_title);
+    layout->addWidget(m_list, 1);
+    layout->addWidget(m_details);
+
+    connect(m_list, &QTableView::activated, this, [this] { run(Command::Open); });
+    connect(m_list->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] {
+        showDetails();
+        emit selectionChanged();
+    });
+}
+
+void FolderView::open(const QString &folder)
+{
+    m_folder = folder;
+    m_title->setText(texts("CAP_" + folder));
+    m_empty->setText(texts("EMPTY_" + folder));
+    m_model->show(folder);
+    for (int i = 0; i < m_model->columns.size(); ++i)
+        m_list->setColumnWidth(i, m_model->columns.at(i).width * m_list->fontMetrics().averageCharWidth());
+    m_empty->setVisible(m_model->rows.isEmpty());
+    if (!m_model->rows.isEmpty())
+        m_list->selectRow(0);
+    showDetails();
+    emit selectionChanged();
+}
+
+void FolderView::refresh()
+{
+    if (m_folder.isEmpty())
+        return;
+    QSet<int> selected;
+    for (const Row &entry : selection())
+        selected << entry.toInt("UR");
+    const int place = m_list->currentIndex().row();
+    m_model->show(m_folder);
+    m_empty->setVisible(m_model->rows.isEmpty());
+    QItemSelection again;
+    for (int i = 0; i < m_sorted->rowCount(); ++i)
+        if (selected.contains(m_model->rows.at(m_sorted->mapToSource(m_sorted->index(i, 0)).row()).toInt("UR")))
+            again.select(m_sorted->index(i, 0), m_sorted->index(i, m_sorted->columnCount() - 1));
+    if (!again.isEmpty())
+        m_list->selectionModel()->setCurrentIndex(again.first().topLeft(), QItemSelectionModel::NoUpdate);
+    m_list->selectionModel()->select(again, QItemSelectionModel::ClearAndSelect);
+    if (again.isEmpty() && m_sorted->rowCount() > 0) // what was selected is gone: go on where it was
+        m_list->selectRow(qBound(0, place, m_sorted->rowCount() - 1));
+    showDetails();
+    emit selectionChanged();
+}
+
+QList<Row> FolderView::selection() const
+{
+    QList<Row> entries;
+    for (const QModelIndex &index : m_list->selectionModel()->selectedRows())
+        entries << m_model->rows.at(m_sorted->mapToSource(index).row());
+    return entries;
+}
+
+void FolderView::showDetails()
+{
+    const QList<Row> entries = selection();
+    m_details->setText(entries.size() == 1 ? entries.first().text("DETAILS") : QString());
+}
+
+Commands FolderView::enabledCommands() const
+{
+    const QList<Row> entries = selection();
+    if (entries.isEmpty() || !hasService("VEXO"))
+        return {};
+    const DataManager &data = *Host::instance().data;
+    Commands commands = entries.size() == 1 ? Command::Open : Commands();
+    QHash<QString, bool> mayDelete; // asked once for each company
+    for (const Row &entry : entries)
+        if (const QString id = company(entry); !mayDelete.contains(id))
+            mayDelete[id] = data.accessAllowed("VEXO", id, m_folder == "TRASH" ? Right::Delete : Right::Sign);
+    if (!mayDelete.values().contains(false))
+        commands |= m_folder == "TRASH" ? Commands(Command::Delete) | Command::Undelete : Commands(Command::Delete);
+    return commands;
+}
+
+void FolderView::run(Command command)
+{
+    if (!enabledCommands().testFlag(command))
+        return;
+    const QList<Row> entries = selection();
+    if (command == Command::Open)
+        openMessage(entries.first());
+    else if (command == Command::Undelete)
+        restore(entries);
+    else if (m_folder == "TRASH")
+        deleteForGood(entries);
+    else
+        removeSignatures(entries);
+    refresh();
+}
+
+namespace {
+
+void send(const char *command, const Row &entry)
+{
+    callService("VEXO", {command, entry.toInt("UR"), entry.text("MSG_ID"), entry.text("UXR"), "", entry.text("SID"),
+        entry.text("RID"), entry.text("ICR"), entry.text("REF_NO")});
+}
+
+}
+
+void FolderView::restore(const QList<Row> &entries)
+{
+    for (const Row &entry : entries)
+        send("UNDELETE_MSG", entry);
+}
+
+void FolderView::deleteForGood(const QList<Row> &entries)
+{
+    const QString question = entries.size() == 1 ? texts("ASK_DELETE_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
+                                                 : texts("ASK_DELETE_MANY", int(entries.size()));
+    if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
+        return;
+    for (const Row &entry : entries)
+        send("DELETE_TRASH_MSG", entry);
+}
+
+void FolderView::removeSignatures(const QList<Row> &entries)
+{
+    const QString question = entries.size() == 1 ? texts("ASK_UNSIGN_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
+                                                 : texts("ASK_UNSIGN_MANY", int(entries.size()));
+    if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
+        return;
+    for (const Row &entry : entries)
+        send("DEL_SIGN", entry);
+}
+
+// A deleted message is restored before it opens, and a signed one loses its signature: what was signed must not change.
+void FolderView::openMessage(const Row &entry)
+{
+    const MessageType &type = messageType(entry.text("MSG_ID"));
+    bool allowed = false;
+    callService("VEXO", {"SRVC_ACCESS_ALLOW", "OPEN", entry.text("SID"), entry.text("RID"), QString(type.code), QVariant::fromValue(&allowed)});
+    if (!allowed) {
+        MessageDlgC(texts("MSG_NO_RIGHT"), mtError);
+        return;
+    }
+    const bool trash = m_folder == "TRASH";
+    if (MessageDlgC(texts(trash ? "ASK_RESTORE_OPEN" : "ASK_UNSIGN_OPEN"), mtConfirmation, mbYesNo) != mrYes)
+        return;
+    send(trash ? "UNDELETE_MSG" : "DEL_SIGN", entry);
+    const QString key = sameText(type.code, "EMCM01") ? entry.text("UXR") : entry.text("REF_NO");
+    callService("VEXO", {"DIRECT_OPEN_MSG", entry.toInt("UR"), entry.text("ICR"), entry.text("SID"), key, entry.text("RID"),
+        QString(type.code), 0, entry.text("REF_NO"), QString(type.code)});
+}

@@ -15,6 +15,7 @@
 #include <QSplitter>
 #include <QStackedWidget>
 #include <QStatusBar>
+#include <QTableView>
 #include <QToolBar>
 #include <QToolButton>
 #include <QTreeWidget>
@@ -55,6 +56,7 @@ MainWindow::MainWindow()
     m_tree->setObjectName("treeServices");
     m_tree->setHeaderHidden(true);
     m_tree->setMinimumWidth(180);
+    m_tree->setIconSize({18, 18});
     m_pane = new QWidget;
     m_pane->setObjectName("pnlService");
     (new QVBoxLayout(m_pane))->setContentsMargins(0, 0, 0, 0);
@@ -69,12 +71,15 @@ MainWindow::MainWindow()
     splitter->addWidget(m_tree);
     splitter->addWidget(m_views);
     splitter->setStretchFactor(1, 1);
-    splitter->setSizes({230, 900});
+    splitter->setSizes({280, 900});
     splitter->setChildrenCollapsible(false);
     setCentralWidget(splitter);
 
     buildCommands();
     buildTree();
+    connect(m_folders, &FolderView::selectionChanged, this, &MainWindow::showCommands);
+    for (const Command command : {Command::Open, Command::Undelete, Command::Delete})
+        m_folders->list()->addAction(m_commands.value(int(command)));
     setStatusText(1, texts("CAP_USER", sLoginID));
 
     const QSettings settings;
@@ -140,7 +145,7 @@ void MainWindow::buildTree()
     QTreeWidgetItem *outgoing = add(module, texts("CAP_OUTGOING"), "VEXO", "outgoing");
     QTreeWidgetItem *incoming = add(module, texts("CAP_INCOMING"), "VEXO", "incoming");
     for (const MessageType &type : messageTypes())
-        add(type.outgoing ? outgoing : incoming, names(type.code), type.code, "message");
+        add(type.outgoing ? outgoing : incoming, names(type.code), type.code, type.tag);
     add(nullptr, texts("CAP_OUTBOX"), "OUTBOX", "outbox");
     add(nullptr, texts("CAP_TRASH"), "TRASH", "trash");
     m_tree->expandAll();
@@ -173,11 +178,11 @@ void MainWindow::showNode(QTreeWidgetItem *item)
     if (!item)
         return;
     guarded([&] {
-        setEnabledCommands({});
         m_views->setCurrentWidget(showsFolder() ? static_cast<QWidget *>(m_folders) : m_pane);
         if (showsFolder())
             m_folders->open(node());
-        else if (hasService("VEXO"))
+        showCommands();
+        if (!showsFolder() && hasService("VEXO"))
             callService("VEXO", {"REFRESH_CLICK", node()});
     });
 }
@@ -209,19 +214,34 @@ void MainWindow::setStatusText(int pane, const QString &text)
 
 void MainWindow::setEnabledCommands(Commands commands)
 {
+    m_enabled = commands;
+    showCommands();
+}
+
+// A module may report a change of its list while a folder is shown, so each view's commands are kept apart.
+void MainWindow::showCommands()
+{
+    const QString folder = showsFolder() ? "_" + node() : QString();
+    const Commands enabled = showsFolder() ? m_folders->enabledCommands() : m_enabled;
     for (const CommandRow &row : commandRows) {
         QAction *action = m_commands.value(int(row.command));
-        const bool enabled = commands.testFlag(row.command);
-        action->setEnabled(enabled);
-        const QString name = QString(action->text()).remove('&');
-        action->setToolTip(enabled ? name + " (" + action->shortcut().toString(QKeySequence::NativeText) + ")"
-                                   : name + ": " + texts(QString("WHY_") + row.name));
+        const auto text = [&](const QString &kind) {
+            const QString own = texts(kind + row.name + folder); // a folder may have another word for it
+            return own.isEmpty() ? texts(kind + row.name) : own;
+        };
+        const QString caption = text("CAP_"), name = QString(caption).remove('&');
+        const bool on = enabled.testFlag(row.command);
+        action->setText(caption);
+        action->setEnabled(on);
+        action->setVisible(row.command != Command::Undelete || node() == "TRASH");
+        action->setToolTip(on ? name + " (" + action->shortcut().toString(QKeySequence::NativeText) + ")" : name + ": " + text("WHY_"));
     }
 }
 
 void MainWindow::setPrintEnabled(bool enabled)
 {
-    m_commands.value(int(Command::Print))->setEnabled(enabled);
+    m_enabled.setFlag(Command::Print, enabled);
+    showCommands();
 }
 
 void MainWindow::setMenuItem(const QString &name, bool shown, bool enabled)
@@ -242,6 +262,7 @@ void MainWindow::locate(const QString &messageType)
             const QSignalBlocker quiet(m_tree); // the module shows it already
             m_tree->setCurrentItem(*all);
             m_views->setCurrentWidget(showsFolder() ? static_cast<QWidget *>(m_folders) : m_pane);
+            showCommands();
             return;
         }
 }

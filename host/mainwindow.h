@@ -37,6 +37,7 @@ private:
     void run(const struct CommandRow &row);
     void create(const QString &messageType);
     void showNode(QTreeWidgetItem *node);
+    void showCommands();
     QString node() const; // "VEXO", a message type, "OUTBOX" or "TRASH"
     bool showsFolder() const;
 
@@ -45,6 +46,7 @@ private:
     QWidget *m_pane;
     FolderView *m_folders;
     QHash<int, QAction *> m_commands; // by Command
+    Commands m_enabled; // what the module last offered for its own selection
     QHash<QString, QAction *> m_items; // menu items that modules switch, by name
     QList<QLabel *> m_status;
 };

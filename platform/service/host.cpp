@@ -26,7 +26,7 @@ void registerService(const QString &name, ServiceEntry entry)
 
 bool hasService(const QString &name)
 {
-    return services().contains(name);
+    return bool(services().value(name));
 }
 
 void callService(const QString &name, const QVariantList &arguments)

@@ -1,0 +1,141 @@
+#include "host/mainwindow.h"
+#include "commkit/CustDialogs.h"
+#include "host/folderview.h"
+#include "platform/data/records.h"
+#include "tests/support/database.h"
+
+#include <QAction>
+#include <QTableView>
+#include <QTreeWidget>
+
+// The window with a module that only writes down what it is asked.
+class Window : public DatabaseTest
+{
+protected:
+    Window()
+    {
+        registerService("VEXO", [this](const QVariantList &arguments) {
+            QStringList words;
+            for (const QVariant &argument : arguments)
+                words << argument.toString();
+            asked << words.join('|');
+            if (arguments.first() == "SRVC_ACCESS_ALLOW")
+                *arguments.at(5).value<bool *>() = mayOpen;
+        });
+        writeRecords(R"(
+MSG_LOG
+  SID  ACME
+  RID  GOVERNMENT
+  MSG_ID  EMCM01
+  UXR  6M07CLZI100019
+  REF_NO  V001
+  MSG_FLDR
+    FLDR_CODE  EMCM01
+MSG_LOG
+  SID  GOVERNMENT
+  RID  ACME
+  ICR  G1
+  MSG_ID  EMQU01
+  REF_NO  QY1
+  MSG_FLDR
+    FLDR_CODE  EMQU01
+MSG_LOG
+  SID  OTHER
+  RID  GOVERNMENT
+  MSG_ID  EMMT01
+  REF_NO  7
+  MSG_FLDR
+    FLDR_CODE  OUTBOX
+MSG_LOG
+  SID  SECRET
+  RID  GOVERNMENT
+  MSG_ID  EMCI01
+  MSG_FLDR
+    FLDR_CODE  OUTBOX
+)");
+        data.hidden = {"SECRET"};
+    }
+    ~Window() override { registerService("VEXO", {}); }
+
+    void show(MainWindow &window, const char *node)
+    {
+        auto *tree = window.findChild<QTreeWidget *>("treeServices");
+        for (QTreeWidgetItemIterator item(tree); *item; ++item)
+            if ((*item)->text(0) == node)
+                tree->setCurrentItem(*item);
+        asked.clear();
+    }
+    QStringList enabled(const MainWindow &window)
+    {
+        QStringList names;
+        for (const char *name : {"OPEN", "PRINT", "SIGN", "DELETE", "UNDELETE", "FIND"})
+            if (window.findChild<QAction *>(QString("mntm") + name)->isEnabled())
+                names << name;
+        return names;
+    }
+    void trigger(const MainWindow &window, const char *name) { window.findChild<QAction *>(QString("mntm") + name)->trigger(); }
+
+    QStringList asked;
+    bool mayOpen = true;
+};
+
+TEST_F(Window, AsksTheModuleForTheListOfTheNodeChosen)
+{
+    MainWindow window;
+    window.start();
+    EXPECT_EQ(asked.value(0).section('|', 0, 0), "CREATE_OPEN_FORM");
+    EXPECT_EQ(asked.mid(1), QStringList("REFRESH_CLICK|EMCM01"));
+    window.setEnabledCommands(Command::Open | Command::Find);
+    EXPECT_EQ(enabled(window), QStringList({"OPEN", "FIND"}));
+
+    asked.clear();
+    window.locate("EMQU01"); // the module shows it already
+    EXPECT_EQ(asked, QStringList());
+    trigger(window, "FIND");
+    EXPECT_EQ(asked, QStringList("FIND_CLICK"));
+}
+
+TEST_F(Window, TheTrashGivesBackAndDeletesForGood)
+{
+    MainWindow window;
+    show(window, "Trash");
+    auto *list = window.folders()->list();
+    ASSERT_EQ(list->model()->rowCount(), 2);
+    EXPECT_EQ(enabled(window), QStringList({"OPEN", "DELETE", "UNDELETE"}));
+    window.setEnabledCommands(Command::Sign); // from the module's own list, which isn't shown
+    EXPECT_EQ(enabled(window), QStringList({"OPEN", "DELETE", "UNDELETE"}));
+
+    trigger(window, "UNDELETE");
+    EXPECT_EQ(asked, QStringList("UNDELETE_MSG|2|EMQU01|||GOVERNMENT|ACME|G1|QY1"));
+    asked.clear();
+    list->selectAll();
+    EXPECT_EQ(enabled(window), QStringList({"DELETE", "UNDELETE"}));
+    {
+        MessageAnswers answers {mrNo};
+        trigger(window, "DELETE");
+        EXPECT_EQ(asked, QStringList());
+    }
+    MessageAnswers answers {mrYes};
+    trigger(window, "DELETE");
+    EXPECT_EQ(asked, QStringList({"DELETE_TRASH_MSG|2|EMQU01|||GOVERNMENT|ACME|G1|QY1", "DELETE_TRASH_MSG|1|EMCM01|6M07CLZI100019||ACME|GOVERNMENT||V001"}));
+
+    data.rights = [](const QString &, Right right) { return right != Right::Delete; };
+    window.folders()->refresh();
+    EXPECT_EQ(enabled(window), QStringList());
+}
+
+TEST_F(Window, ASignedMessageLosesItsSignatureBeforeItOpens)
+{
+    MainWindow window;
+    show(window, "Outbox");
+    ASSERT_EQ(window.folders()->list()->model()->rowCount(), 1); // not that of a hidden company
+    EXPECT_EQ(enabled(window), QStringList({"OPEN", "DELETE"}));
+    MessageAnswers answers {mrYes};
+    mayOpen = false;
+    trigger(window, "OPEN");
+    EXPECT_EQ(asked.size(), 1);
+    mayOpen = true;
+    asked.clear();
+    trigger(window, "OPEN");
+    EXPECT_EQ(asked.mid(1), QStringList({"DEL_SIGN|3|EMMT01|||OTHER|GOVERNMENT||7", "DIRECT_OPEN_MSG|3||OTHER|7|GOVERNMENT|EMMT01|0|7|EMMT01"}));
+}

@@ -1,0 +1,117 @@
+#include "commkit/common.h"
+#include "commkit/secrets.h"
+#include "host/datafolder.h"
+#include "host/demo.h"
+#include "host/seed.h"
+#include "platform/data/routines.h"
+#include "tests/support/database.h"
+#include "vexo_comm/messagetypes.h"
+
+#include <QDir>
+#include <QFile>
+
+using Installation = DatabaseTest;
+
+namespace {
+
+void write(const QString &path, const QString &text)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text.toUtf8());
+}
+
+QString read(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+}
+
+TEST_F(Installation, ASecondRunOnlyAddsWhatIsMissing)
+{
+    EXPECT_FALSE(isUpToDate());
+    EXPECT_GT(setUpDatabase(), 500);
+    EXPECT_TRUE(isUpToDate());
+    EXPECT_EQ(setUpDatabase(), 0);
+
+    updateData("PORT", {{"LOCATION", "Our own name"}}, {{"PORT", "HKHKG"}});
+    deleteData("PORT", {{"PORT", "SGSIN"}});
+    EXPECT_EQ(setUpDatabase(), 1);
+    EXPECT_EQ(selectRow("PORT", {{"PORT", "HKHKG"}}).text("LOCATION"), "Our own name");
+    EXPECT_EQ(selectRow("PORT", {{"PORT", "SGSIN"}}).text("LOCATION"), "Singapore");
+}
+
+TEST_F(Installation, AFaultyFileInsertsNothingAndIsNamed)
+{
+    const QString file = folder.filePath("PORT.tsv");
+    write(file, "LANG_ID\tPORT\tLOCATION\nen\tXXAAA\tNowhere\nen\tXXBBB\n");
+    try {
+        insertSeed({file});
+        FAIL();
+    } catch (const Error &error) {
+        EXPECT_TRUE(error.text().contains("PORT.tsv, line 3")) << error.what();
+    }
+    EXPECT_EQ(countRows("PORT"), 0);
+}
+
+TEST_F(Installation, AnEmptyFolderBecomesAnInstallation)
+{
+    const QString home = folder.filePath("new/home");
+    openDataFolder(home);
+    EXPECT_FALSE(isUpToDate());
+    setUpDatabase();
+    EXPECT_FALSE(hasUsers());
+    createUser("ANNA", "SECRET1");
+
+    Connection::instance().close();
+    openDataFolder(home);
+    EXPECT_TRUE(hasUsers() && isUpToDate());
+    EXPECT_FALSE(QFile::permissions(home + "/ovra.key") & QFile::ReadOther);
+}
+
+TEST_F(Installation, TheServerFileKeepsItsPasswordEncrypted)
+{
+    const QString file = folder.filePath("dbsvr.ini");
+    EXPECT_FALSE(serverSettings(file));
+    write(file, "[SECURITY]\nKey file=/etc/ovra.key\n");
+    EXPECT_FALSE(serverSettings(file));
+
+    write(file, "[LANGUAGE]\nSYS_LANG=en\n[DB]\nIP address=10.1.2.3\nPort=5433\nUser=ovra\nPassword=p=w d\nDatabase=manifests\n");
+    protectServerSettings(file);
+    const QString kept = read(file);
+    EXPECT_FALSE(kept.contains("p=w d"));
+    EXPECT_TRUE(kept.contains("SYS_LANG=en"));
+    EXPECT_FALSE(QFile::permissions(file) & (QFile::ReadOther | QFile::WriteGroup));
+    protectServerSettings(file);
+    EXPECT_EQ(read(file), kept);
+    const auto server = serverSettings(file);
+    ASSERT_TRUE(server);
+    EXPECT_EQ(server->host + server->user + server->password + server->database, "10.1.2.3ovrap=w dmanifests");
+    EXPECT_EQ(server->port, 5433);
+
+    write(file, "[DB]\nIP address=db\n");
+    EXPECT_EQ(serverSettings(file)->port, 5432);
+    write(file, "[DB]\nPort=many\n");
+    EXPECT_THROW(serverSettings(file), Error);
+}
+
+TEST_F(Installation, TheDemoHasMessagesOfEveryType)
+{
+    setUpDatabase();
+    fillDemo();
+    for (const MessageType &type : messageTypes()) {
+        const Where own = QString(type.table) == "DELTA_CM" ? Where {{"MSG_ID", type.code}} : Where();
+        EXPECT_GT(countRows(type.table, own), 0) << type.code;
+    }
+    const int manifests = countRows("M_CM");
+    fillDemo();
+    EXPECT_EQ(countRows("M_CM"), manifests);
+
+    // A new reference must not be one that the files use.
+    sLoginID = "DEMO";
+    const Row company = selectRow("CMPY_VEXO", {{"SID", "HARBOURLINE"}});
+    EXPECT_GT(company.toInt("UMR_SEQ"), manifests);
+    EXPECT_NE(renewDemoPassword("DEMO"), renewDemoPassword("DEMO"));
+}

@@ -98,7 +98,7 @@ TEST_F(KitTest, AKilledHolderReleasesItsLock)
 {
     QDir().mkpath(ServerBasePath + "Temp");
     QProcess holder;
-    holder.start("flock", {lockFilePath("EMCM_X"), "sh", "-c", "echo held; exec sleep 60"});
+    holder.start("flock", {"--no-fork", lockFilePath("EMCM_X"), "sh", "-c", "echo held; exec sleep 60"});
     ASSERT_TRUE(holder.waitForReadyRead());
 
     Lock lock;
@@ -112,8 +112,6 @@ TEST_F(KitTest, AKilledHolderReleasesItsLock)
 
     holder.kill();
     holder.waitForFinished();
-    // flock's child keeps the descriptor: end it as the kernel would end the holder's.
-    QProcess::execute("pkill", {"-9", "-f", "^sleep 60$"});
     EXPECT_TRUE(Lock::take("EMCM_X", 3));
 }
 

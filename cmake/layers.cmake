@@ -6,6 +6,10 @@ function(layer name)
   # A header that is new to an existing build folder must reach moc too.
   set_target_properties(${name} PROPERTIES AUTOGEN_TARGET_DEPENDS "${sources}")
   target_link_libraries(${name} PUBLIC ${ARGN})
+  target_link_options(${name} PRIVATE -Wl,-z,defs)
+  # The meta-object compiler looks for new headers only when something that it depends on has changed.
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/${name}.sources CONTENT "${sources}")
+  set_target_properties(${name} PROPERTIES AUTOGEN_TARGET_DEPENDS ${CMAKE_BINARY_DIR}/${name}.sources)
   if(name STREQUAL platform)
     target_precompile_headers(${name} PRIVATE <QtWidgets> <QtSql> <functional> <memory> <optional> <variant>)
   endif()

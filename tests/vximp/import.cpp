@@ -1,0 +1,345 @@
+#include "tests/support/database.h"
+#include "vexo_comm/vexo_common.h"
+#include "vximp/VXImp_Init.h"
+
+#include <QDir>
+#include <QStringEncoder>
+
+namespace {
+
+class ImportTest : public DatabaseTest
+{
+protected:
+    TVexo_common common;
+    ImportTest()
+    {
+        aVexo_common = &common;
+        ImportPath = folder.path() + "/in/";
+        ErrPath = folder.path() + "/failed/";
+        QDir().mkpath(ImportPath);
+        insertData("CMPY_C", {{"SID", "ACME01"}, {"NAME", "Acme Lines"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
+    }
+    ~ImportTest() override { aVexo_common = nullptr; }
+
+    static QString header(const QString &attributes = {}, const QString &type = "F", const QString &statement = "1")
+    {
+        return QStringLiteral(
+            "<Header manifestRefNo=\"V12\" ioBound=\"I\" transportMode=\"1\" statement=\"%1\" submissionType=\"%2\" "
+            "carrier=\"acme01\" %3><TransportDtls vesselName=\"Star\" estimateArrivalDate=\"20260305\"/></Header>")
+            .arg(statement, type, attributes);
+    }
+    ImportResult import(const QString &content, const QString &declaration = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>")
+    {
+        return importBytes((declaration + "<Manifest>" + content + "</Manifest>").toUtf8());
+    }
+    ImportResult importBytes(const QByteArray &bytes)
+    {
+        QFile file(ImportPath + "m.xml");
+        if (file.open(QIODevice::WriteOnly))
+            file.write(bytes);
+        file.close();
+        return ImportFile(file.fileName(), "U1");
+    }
+    bool inErrorFolder() const { return QFile::exists(failedFilePath("m.xml")); }
+    static Row manifest() { return selectRow("M_CM", {}); }
+    // As the callers do once a manifest is in.
+    static void finish() { updateData("M_CM", {{"DELETED", false}, {"VALIDATING", false}}, {}); }
+};
+
+TEST_F(ImportTest, ReferencesFollowTheSendersCounter)
+{
+    const QString year = QString::number(QDate::currentDate().year()).right(1);
+    const struct
+    {
+        int counter; // 0: no row yet
+        const char *part;
+        int next;
+    } cases[] {{0, "0001", 2}, {35, "000Z", 36}, {36, "0010", 37}, {1679615, "ZZZZ", 1}, {1679616, "0001", 2}};
+    for (const auto &one : cases) {
+        deleteRows("manifest", manifest().text("UMR"));
+        deleteData("CMPY_VEXO", {});
+        if (one.counter)
+            insertData("CMPY_VEXO", {{"SID", "ACME01"}, {"UMR_SEQ", one.counter}});
+        const ImportResult result = import(header());
+        const QString body = year + "M07CLZI1" + one.part;
+        EXPECT_EQ(result.umr, body + Modulus36(body));
+        EXPECT_EQ(result.sid, "ACME01");
+        EXPECT_EQ(selectRow("CMPY_VEXO", {}).toInt("UMR_SEQ"), one.next);
+    }
+}
+
+TEST_F(ImportTest, AFileWithFaultsIsRefusedWithAllOfThem)
+{
+    insertData("CMPY_VEXO", {{"SID", "ACME01"}, {"UMR_SEQ", 7}});
+    const ImportResult result =
+        import("<Header manifestRefNo=\"1234567890123\" ioBound=\"IN\" transportMode=\"12\" statement=\"1\" "
+               "submissionType=\"F\" carrier=\"ACME01\"><TransportDtls/></Header>"
+               "<Fwdr name=\""
+            + QString(36, 'x')
+            + "\" fwdrID=\"F1\" addrLine1=\"\" tel=\"12345678901234567!\"/>"
+              "<Cntr cntrNo=\"C1\" refrigerated=\"\" volInTEU=\"123.5\"/>");
+    EXPECT_FALSE(result.success);
+    EXPECT_EQ(result.findings,
+        QStringList({"HEADER_ATT_ILLEGAL", "HEADER_ATT_IOBOUND", "HEADER_ATT_TRANSPORT", "HEADER_ATT_INVALID_TRANSPORT",
+            "FWDR_ATT_ILLEGAL", "FWDR_ATT_EMPTY", "FWDR_ATT_ILLEGAL", "FWDR_ATT_ILLEGAL", "CNTR_ATT_REFRIGERATED",
+            "CNTR_ATT_VOLINTEU", "FILE_ERR"}));
+    EXPECT_EQ(data.entries.filter("IMPORT FAILED ").size(), 11);
+    EXPECT_TRUE(result.errorLog.contains("\n\rFwdr name: at most 35 characters are allowed.\n\r"));
+    EXPECT_TRUE(result.errorLog.contains("\n\rForwarder F1, Fwdr tel: these characters are not allowed: !.\n\r"));
+    EXPECT_EQ(selectRow("CMPY_VEXO", {}).toInt("UMR_SEQ"), 7);
+    EXPECT_EQ(countRows("M_CM"), 0);
+    EXPECT_TRUE(inErrorFolder());
+    EXPECT_FALSE(QFile::exists(ImportPath + "m.xml"));
+}
+
+TEST_F(ImportTest, RowsLieUnderTheirParents)
+{
+    insertData("DC_TYPE", {{"LANG_ID", "xx"}, {"CLASS", "H"}, {"CODE", "H99"}});
+    insertData("USR", {{"UID", "O'NEIL"}});
+    const QString cargo =
+        "<Cargo gdsDesc=\"TOYS\" qty=\"5\"><Eqt/><Eqt cntrNo=\"c1\"/><SD refNo=\"S1\"/><SD refNo=\"S2\"/><DC/></Cargo>";
+    const ImportResult result = import(header()
+        + "<Declaration><declarationCode>0&#48;4</declarationCode>\n</Declaration>"
+          "<StoreProvision><DcType typeCode=\"H01\" qty=\"2\"/><DcType typeCode=\"L01\" qty=\"3\"/><DcType "
+          "typeCode=\"H02\" qty=\"4\"/>"
+          "<DcType typeCode=\"X1\" qty=\"1\"/></StoreProvision>"
+          "<billlads><MASTER masterRefNo=\"BL1  \" consolidated=\"y\" partShipment=\" \">"
+          "<Consign cnorName=\"A\" wgt=\"12\">"
+        + cargo + cargo
+        + "</Consign><Consign/></MASTER><Master masterRefNo=\"BL2\"/></billlads>"
+          "<OVRAInfo><responsibleUser>O&apos;Neil</responsibleUser></OVRAInfo>");
+    ASSERT_TRUE(result.success) << qPrintable(result.errorLog);
+    EXPECT_FALSE(inErrorFolder());
+
+    const Row row = manifest();
+    EXPECT_EQ(row.text("MSG_FUNC") + row.text("APP_TYPE") + row.text("ACTEST") + row.text("DECLARE_CODE") + row.text("CR_NAME"),
+        "9785E004Acme Lines");
+    EXPECT_EQ(row.toDateTime("SHIP_DATE").date(), QDate(2026, 3, 5));
+    EXPECT_EQ(row.text("MODIFIEDUID"), "O'NEIL");
+    EXPECT_EQ(row.text("CREATEDUID"), "U1");
+    EXPECT_EQ(row.toInt("MASTER_SEQ"), 3);
+    EXPECT_TRUE(row.toBool("DELETED") && row.toBool("VALIDATING") && row.toBool("IMPORT") && !row.toBool("TOTALLOCK"));
+    EXPECT_TRUE(IsGeneralStatus(gsPrepared, row.toInt("STATUS")));
+
+    const Row bill = selectRow("M_MASTER", {});
+    EXPECT_EQ(bill.text("MASTER_REF"), "BL1");
+    EXPECT_TRUE(bill.toBool("CONSOLIDATION"));
+    EXPECT_TRUE(bill.isNull("PART_SHIPMENT"));
+    EXPECT_EQ(bill.toInt("CON_SEQ"), 3);
+    EXPECT_EQ(selectRow("M_CNSGNT", {}).toInt("CARGO_SEQ"), 3);
+    const Row item = selectRow("M_CARGO", {{"CARGO_ID", 2}});
+    EXPECT_EQ(item.text("EQPT_SEQ") + item.text("SD_SEQ") + item.text("DC_SEQ"), "231");
+    EXPECT_EQ(selectRow("M_EQPT", {{"CARGO_ID", 2}}).text("CONTAINER_NO"), "C1");
+    EXPECT_EQ(countRows("M_SD"), 4);
+
+    const Rows stores = selectRows("M_STRDTL", Where().in("TYPE_CODE", {"H01", "L01", "H02", "X1"}), "CLASS, STRDTL_ID");
+    QStringList numbers;
+    for (const Row store : stores)
+        numbers << store.text("TYPE_CODE") + "=" + store.text("STRDTL_ID");
+    EXPECT_EQ(numbers.join(" "), "H01=1 H02=2 L01=1 X1=1");
+    EXPECT_EQ(selectRow("M_STRDTL", {{"TYPE_CODE", "H99"}}).text("QTY"), "0");
+    EXPECT_GT(countRows("M_TREE"), 9);
+}
+
+TEST_F(ImportTest, BillsKeepTheirNumbersInAnAmendment)
+{
+    const ImportResult first = import(header());
+    finish();
+    updateData("M_CM", {{"VERSION", 3}, {"CREATEDUID", "FOUNDER"}, {"STATUS", 0xC3}}, {});
+    const QVariant umr = first.umr;
+    insertRows("M_MASTER_HISTORY", {"UMR", "MASTER_ID", "MASTER_REF", "VERSION"},
+        {{umr, 1, "A", 2}, {umr, 2, "B", 2}, {umr, 5, "C", 2}, {umr, 9, "D", 1}});
+    const ImportResult second = import(header({}, "A")
+        + "<Master masterRefNo=\"c\"><Consign><Cargo/></Consign></Master><Master masterRefNo=\"D\" "
+          "amended=\"Y\"/><Master masterRefNo=\"A\"/>");
+    ASSERT_TRUE(second.success) << qPrintable(second.errorLog);
+    EXPECT_EQ(second.umr, first.umr);
+    QString numbers;
+    for (const Row bill : selectRows("M_MASTER", {}))
+        numbers += bill.text("MASTER_REF") + bill.text("MASTER_ID");
+    EXPECT_EQ(numbers, "A1c5D6");
+    EXPECT_EQ(selectRow("M_CARGO", {}).toInt("MASTER_ID"), 5);
+    const Row row = manifest();
+    EXPECT_EQ(row.toInt("MASTER_SEQ"), 7);
+    EXPECT_EQ(row.toInt("VERSION"), 3);
+    EXPECT_EQ(row.toInt("STATUS"), 1);
+    EXPECT_EQ(row.text("MSG_FUNC") + row.text("CREATEDUID"), "4FOUNDER");
+    EXPECT_FALSE(row.toBool("TOTALLOCK"));
+}
+
+TEST_F(ImportTest, TheMessageFunctionFollowsWhatCustomsHas)
+{
+    const struct
+    {
+        bool sent;
+        int version;
+        const char *stored, *file, *function, *result; // result: the new function, or why the file is refused
+    } cases[] {{true, 5, "2", "2", "9", "4"}, {false, 1, "1", "2", "9", "9"}, {false, 3, "1", "1", "9", "4"},
+        {false, 3, "1", "2", "4", "9"}, {false, 3, "2", "2", "9", "9"}, {false, 3, "2", "2", "4", "4"},
+        {false, 3, "2", "1", "9", "NOT_ALLOW_AMEND"}};
+    import(header());
+    for (const auto &one : cases) {
+        finish();
+        updateData("M_CM",
+            {{"STATEIISENT", one.sent}, {"VERSION", one.version}, {"STATEMENT", one.stored}, {"MSG_FUNC", one.function}}, {});
+        const ImportResult result = import(header({}, "A", one.file).replace("estimateArrival", "actualArrival"));
+        EXPECT_EQ(result.success ? manifest().text("MSG_FUNC") : result.findings.first(), one.result);
+    }
+}
+
+TEST_F(ImportTest, AnAmendmentHappensWholeOrNotAtAll)
+{
+    const QString bill = "<Master masterRefNo=\"A\"><Consign><Cargo gdsDesc=\"%1\"/></Consign></Master>";
+    import(header() + bill.arg("OLD"));
+    finish();
+    refuse("INSERT", "M_CARGO");
+    const ImportResult failed = import(header({}, "A") + bill.arg("NEW"));
+    EXPECT_EQ(failed.findings, QStringList("M_CARGO_ERR"));
+    EXPECT_TRUE(failed.errorLog.contains("refused by the test"));
+    EXPECT_EQ(selectRow("M_CARGO", {}).text("GOOD_DESC"), "OLD");
+    EXPECT_FALSE(manifest().toBool("TOTALLOCK") || manifest().toBool("DELETED"));
+    allow("M_CARGO");
+
+    // What someone else holds stays his, whether the file is at fault or not.
+    updateData("M_CM", {{"TOTALLOCK", true}}, {});
+    EXPECT_EQ(import(header({}, "A") + bill.arg("")).findings, QStringList({"CARGO_ATT_EMPTY", "FILE_ERR"}));
+    EXPECT_EQ(import(header({}, "A") + bill.arg("NEW")).findings, QStringList("CM_LOCKED"));
+    EXPECT_TRUE(manifest().toBool("TOTALLOCK"));
+    updateData("M_CM", {{"TOTALLOCK", false}, {"STATUS", 0x0F}}, {});
+    EXPECT_EQ(import(header({}, "A") + bill.arg("NEW")).findings, QStringList("CM_SENDING"));
+    updateData("M_CM", {{"STATUS", 3}}, {});
+    EXPECT_TRUE(import(header({}, "A") + bill.arg("NEW")).success);
+    EXPECT_EQ(selectRow("M_CARGO", {}).text("GOOD_DESC"), "NEW");
+}
+
+TEST_F(ImportTest, SingleRules)
+{
+    const QString bill = "<Master masterRefNo=\"A\"><Consign%1/></Master>",
+                  item = "<Master><Consign><Cargo%1/></Consign></Master>";
+    const struct
+    {
+        QString content;
+        const char *finding; // none: the file is stored
+    } cases[] {
+        {"<Cntr cntrNo=\"1\" volInTEU=\"12.5\"/>", ""},
+        {"<Cntr cntrNo=\"1\" volInTEU=\".\"/>", "CNTR_ATT_VOLINTEU"},
+        {"<Cntr cntrNo=\"1\"/><Cntr cntrNo=\"1\"/>", "M_CNTNR_ERR"},
+        {bill.arg(" cnorAddrLine1=\"\""), "CONSIGN_ATT_EMPTY"},
+        {bill.arg(" cneeAddrLine1=\"\" gdsVal=\"1234567890123.45\""), ""},
+        {bill.arg(" wgt=\"12.5\""), "CONSIGN_ATT_FORMAT"},
+        {bill.arg(" wgt=\"123456789\""), "CONSIGN_ATT_WGT"},
+        {bill.arg(" amended=\"Y\""), "CONSIGN_ATT_CHECKAMEND"},
+        {bill.arg(" hseRef2=\"  \" amended=\"n\""), ""},
+        {item.arg(" pkgType=\"\""), "CARGO_ATT_PKGTYPE"},
+        {item.arg(" volUnit=\"M3\""), ""},
+        {item.arg(" volUnit=\"M\""), "CARGO_ATT_VOLUNIT"},
+        {"<Cargo/>", "ELEMENT_PLACE"},
+        {"<StoreProvision><DcType typeCode=\"H01\" qty=\"1\"/><DcType typeCode=\"h01\" qty=\"1\"/></StoreProvision>",
+            "DCTYPE_ATT_DCTYPE"},
+        {"<StoreProvision><DcType typeCode=\"H01\" qty=\"1\"/></StoreProvision>"
+         "<UnderStorePermit><DcType typeCode=\"H01\" qty=\"1\"/></UnderStorePermit>",
+            ""},
+        {"<declarationCode>0041</declarationCode>", "DECLCODE_ILLEGAL"},
+        {"<TransportDtls actualArrivalDate=\"2026/02/30\"/>", "TRANSPORTDTLS_ATT_DT_FORMAT"},
+        {"<TransportDtls estimateDepartureDate=\"20260305\"/>", "TRANSPORTDTLS_ATT_DT_IOBOUND"},
+        {"<TransportDtls actualArrivalDate=\"20260305\" estimateArrivalDate=\"20260305\"/>", "MUTIPLE_SHIP_DT"},
+    };
+    insertData("DC_TYPE", {{"LANG_ID", "xx"}, {"CLASS", "H"}, {"CODE", "H01"}});
+    for (const auto &one : cases) {
+        const ImportResult result = import(header() + one.content);
+        EXPECT_EQ(result.findings.value(0), one.finding) << qPrintable(one.content + result.errorLog);
+        EXPECT_EQ(result.success, !*one.finding);
+    }
+    data.parameters["VEXO/REJDUPVEXO"] = "true";
+    EXPECT_EQ(import(header()).findings.value(0), "FRESH_DUPLICATED");
+    EXPECT_EQ(import(header().remove("submissionType=\"F\"")).findings.value(0), "HEADER_ATT_SUBMISSIONTYPE");
+    EXPECT_EQ(import(header().replace("acme01", "nobody")).findings, QStringList("CANT_GET_UMR"));
+}
+
+TEST_F(ImportTest, FindingsNameTheirPlace)
+{
+    const ImportResult result = import(header()
+        + "<Master masterRefNo=\"BL7\"><Consign/><Consign hseRef1=\"H1\"><Cargo/><Cargo><Eqt "
+          "cntrNo=\"123456789012345678\"/></Cargo></Consign></Master>");
+    EXPECT_TRUE(result.errorLog.contains("[m.xml] Bill BL7, 2nd consignment, house bill H1, cargo item 2, Eqt cntrNo: "
+                                         "at most 17 characters are allowed."))
+        << qPrintable(result.errorLog);
+}
+
+TEST_F(ImportTest, HostileFilesAreRefusedClearly)
+{
+    QString deep, laughs = "<!DOCTYPE Manifest [<!ENTITY a \"ha\"><!ENTITY b \"&a;&a;&a;\">]>";
+    for (int i = 0; i < 5000; ++i)
+        deep += "<a>";
+    const QString utf8 = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>";
+    QFile secret(folder.filePath("secret"));
+    ASSERT_TRUE(secret.open(QIODevice::WriteOnly) && secret.write("SECRET") > 0);
+    secret.close();
+    const struct
+    {
+        QByteArray bytes;
+        const char *finding, *text;
+    } cases[] {
+        {(utf8 + laughs + "<Manifest><Header manifestRefNo=\"&b;\"/></Manifest>").toUtf8(), "PARSE_ERR", "entities"},
+        {(utf8 + "<!DOCTYPE Manifest [<!ENTITY x SYSTEM \"file://" + secret.fileName() + "\">]><Manifest>&x;</Manifest>")
+                .toUtf8(),
+            "PARSE_ERR", "entities"},
+        {(utf8 + deep).toUtf8(), "PARSE_ERR", "nested"},
+        {(utf8 + "<Manifest><Master remarks=\"" + QString(200000, 'x') + "\"/></Manifest>").toUtf8(), "PARSE_ERR", "too long"},
+        {(utf8 + "<Manifest>").toUtf8() + "\xff\xfe</Manifest>", "PARSE_ERR", "line 1"},
+        {(utf8 + "<Manifest><Fwdrs>").toUtf8(), "PARSE_ERR", "line 1"},
+        {"<?xml version=\"1.0\"?><Manifest/>", "XML_ENCODE", "character set"},
+        {"<?xml version=\"1.0\" encoding=\"EBCDIC\"?><Manifest/>", "XML_ENCODE_SUPPORT", "EBCDIC"},
+        {"", "XML_ENCODE", ""},
+        {QByteArray(5000, '\0'), "XML_ENCODE", ""},
+    };
+    for (const auto &one : cases) {
+        const ImportResult result = importBytes(one.bytes);
+        EXPECT_FALSE(result.success);
+        EXPECT_EQ(result.findings.value(0), one.finding) << qPrintable(result.errorLog);
+        EXPECT_TRUE(result.errorLog.contains(one.text)) << qPrintable(result.errorLog.left(2000));
+        EXPECT_FALSE(result.errorLog.contains("SECRET"));
+        EXPECT_TRUE(inErrorFolder());
+    }
+    EXPECT_EQ(countRows("M_CM"), 0);
+    // A flood of faults ends somewhere.
+    EXPECT_LT(import(header() + QString("<Fwdr fwdrID=\"\"/>").repeated(5000)).findings.size(), 1100);
+}
+
+TEST_F(ImportTest, CharacterSetsArriveAsTheyWereMeant)
+{
+    const QString content = "<Manifest>" + header().replace("Star", QStringLiteral("\u6d77\u661f")) + "</Manifest>";
+    for (const char *name : {"UTF-8", "UTF-16", "GBK", "BIG5", "GB2312"}) {
+        QStringEncoder encode(name, QStringConverter::Flag::WriteBom);
+        ASSERT_TRUE(encode.isValid()) << name;
+        const ImportResult result =
+            importBytes(encode(QStringLiteral("<?xml version='1.0' encoding = '%1'?>").arg(name) + content));
+        ASSERT_TRUE(result.success) << name << qPrintable(result.errorLog);
+        EXPECT_EQ(manifest().text("VESSEL_NAME"), QStringLiteral("\u6d77\u661f")) << name;
+        EXPECT_EQ(manifest().text("COMM_AGREE"), QString(name).startsWith("UTF") ? "UNICODE" : name);
+        deleteRows("manifest", result.umr);
+    }
+}
+
+// The keys of the table aren't named in any call that the test of all texts sees.
+TEST_F(ImportTest, EveryRuleHasItsText)
+{
+    const Texts texts("VXImp_Validate.lng");
+    const auto check = [&](const QString &key, QVariantList arguments) {
+        if (!key.isEmpty()) {
+            EXPECT_NO_THROW(texts.in("en", key, arguments)) << qPrintable(key);
+        }
+    };
+    for (const ManifestElement &element : manifestElements()) {
+        check(element.emptyKey, {"a", "b"});
+        for (const ManifestAttribute &attribute : element.attributes) {
+            QVariantList arguments {"a", "b"};
+            check(attribute.lengthKey,
+                QString(attribute.lengthKey).endsWith("ILLEGAL") ? arguments + QVariantList {"c"} : arguments);
+            const auto kind = attribute.form.kind;
+            check(attribute.formKey, kind == Form::Digits || kind == Form::OneOf ? arguments : arguments + QVariantList {"c"});
+        }
+    }
+}
+
+}

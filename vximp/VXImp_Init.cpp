@@ -1,0 +1,148 @@
+#include "vximp/VXImp_Init.h"
+
+#include "vexo_comm/vexo_common.h"
+#include "vximp/manifeststore.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QProgressBar>
+#include <QScopeGuard>
+
+namespace {
+
+const Texts texts("VXImp_Init.lng");
+
+bool IsImportFileName(const QString &name)
+{
+    const QString upper = name.toUpper();
+    return (upper.size() >= 7 && upper.startsWith('[') && upper.endsWith(".XML]"))
+        || (upper.size() >= 5 && upper.endsWith(".XML"));
+}
+
+// The stored manifest that the file replaces: none for a new one.
+Row replacedManifest(const ManifestFile &file)
+{
+    if (file.chosen.exists() || file.submissionType != "A")
+        return file.chosen;
+    const Rows found = file.matches();
+    if (found.isEmpty())
+        throw Refusal {"CM_NOT_FOUND", worded(texts, "CM_NOT_FOUND", {file.path})};
+    if (found.size() > 1)
+        throw Refusal {"MULTIPLE_CM",
+            worded(texts, "MULTIPLE_CM", {file.path}) + Wording(QStringLiteral("\r\n")) + ShowMatchInfo(file.keys(), found)};
+    lockForAmendment(found.first(), file.path);
+    return found.first();
+}
+
+void import(const QString &path, const QString &user, const Row &chosen, Findings &findings, const Progress &progress,
+    ImportResult &result)
+{
+    static const Texts reading("VXImp_Import_vx.lng");
+    const auto part = [&](int from) {
+        return progress ? Progress([=](int percent) { progress(from + percent / 2); }) : Progress();
+    };
+    ManifestFile file = readManifestFile(path, chosen, findings, part(0));
+    if (!findings.isEmpty())
+        throw Refusal {"FILE_ERR", worded(reading, "FILE_ERR", {path})};
+
+    const Row replaced = replacedManifest(file);
+    result.sid = file.keys().sid;
+    try {
+        result.umr = storeManifest(file, replaced, user);
+    } catch (const Refusal &refusal) {
+        if (replaced.exists() && !chosen.exists()) // the lock is this run's own
+            updateData("M_CM", {{"TOTALLOCK", false}}, {{"UMR", replaced.text("UMR")}});
+        throw Refusal {refusal.key, worded(reading, "UPDATE_ERR", {path, refusal.text})};
+    }
+    if (progress)
+        progress(100);
+    const char *key = replaced.exists() ? "SYS_IMPORT_AMEND" : "SYS_IMPORT_FRESH";
+    Host::instance().data->log(texts.log(key, file.name, result.umr), "VEXO", "IMPORT", true);
+}
+
+}
+
+QString failedFilePath(const QString &path)
+{
+    return ErrPath.isEmpty() ? QString() : ErrPath + QDate::currentDate().toString("yyyyMMdd") + "/" + QFileInfo(path).fileName();
+}
+
+bool moveToErrorFolder(const QString &path)
+{
+    const QString target = failedFilePath(path);
+    if (target.isEmpty() || !QDir().mkpath(QFileInfo(target).path()))
+        return false;
+    if (QFileInfo(target) == QFileInfo(path))
+        return true;
+    QFile::remove(target);
+    return QFile::rename(path, target);
+}
+
+ImportResult ImportFile(
+    const QString &path, const QString &user, const QString &umr, const QString &sid, const Progress &progress)
+{
+    static bool running = false;
+    Findings findings;
+    ImportResult result;
+    if (running) { // from a click while the progress bar was painted
+        findings.note(texts("RUNNING"));
+        result.errorLog = findings.errorLog();
+        return result;
+    }
+    running = true;
+    const auto done = qScopeGuard([] { running = false; });
+    try {
+        if (!IsImportFileName(QFileInfo(path).fileName()))
+            throw Error(texts("NO_XML", path));
+        Row chosen;
+        if (!strip(umr).isEmpty() && !strip(sid).isEmpty()) {
+            result.umr = strip(umr);
+            chosen = selectRow("M_CM", {{"UMR", result.umr}});
+            if (!chosen.exists())
+                throw Refusal {"CM_NOT_FOUND", worded(texts, "CM_NOT_FOUND", {path})};
+        }
+        import(path, user, chosen, findings, progress, result);
+        result.success = true;
+    } catch (const Refusal &refusal) {
+        findings.add(refusal.key, refusal.text);
+    } catch (const std::exception &error) {
+        findings.note(QString::fromUtf8(error.what()));
+    }
+    // A file that can't leave the folder would be imported again and again: whoever reads the log must know.
+    if (result.success ? QFile::exists(path) && !QFile::remove(path) : QFile::exists(path) && !moveToErrorFolder(path))
+        findings.note(texts("FILE_STAYS", path));
+    result.errorLog = findings.errorLog();
+    result.findings = findings.keys();
+    return result;
+}
+
+// The module answers as soon as it is loaded.
+static const bool registered = [] {
+    registerService("IMPORT", [](const QVariantList &arguments) {
+        const QString command = arguments.value(0).toString();
+        const auto folder = [&](int at) {
+            const QString path = arguments.value(at).toString();
+            return path.isEmpty() || path.endsWith('/') ? path : path + "/";
+        };
+        if (command == "INITPATH") {
+            ImportPath = folder(2);
+            ErrPath = folder(3);
+        } else if (command == "IMPORTFILE") {
+            auto *umr = arguments.value(3).value<QString *>(), *sid = arguments.value(4).value<QString *>();
+            auto *success = arguments.value(5).value<bool *>();
+            auto *bar = arguments.value(6).value<QProgressBar *>();
+            auto *errorLog = arguments.value(7).value<QString *>();
+            const ImportResult result = ImportFile(arguments.value(1).toString(), arguments.value(2).toString(), umr ? *umr : "",
+                sid ? *sid : "", bar ? Progress([bar](int percent) { bar->setValue(percent); }) : Progress());
+            if (umr)
+                *umr = result.umr;
+            if (sid)
+                *sid = result.sid;
+            if (success)
+                *success = result.success;
+            if (errorLog)
+                *errorLog = result.errorLog;
+        }
+    });
+    return true;
+}();

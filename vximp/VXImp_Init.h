@@ -1,0 +1,25 @@
+// Imports one manifest file. Other modules ask by command, callService("IMPORT", {...}):
+//
+//     "INITPATH"    database folder, import folder, error folder
+//     "IMPORTFILE"  file, user, and pointers to the reference, the sender, the success flag, the progress bar, the error log
+#pragma once
+
+#include "vximp/manifestfile.h"
+
+struct ImportResult
+{
+    bool success = false;
+    QString umr, sid; // of the stored manifest
+    QString errorLog; // everything found wrong, for the user
+    QStringList findings; // the same as text keys
+};
+
+// A stored file is deleted, any other moves to the error folder. Given a manifest and its sender, the file takes that
+// manifest's place; otherwise it becomes a new one or amends the one that it names. The stored manifest stays marked as
+// deleted and validating: the caller clears both when he is done with it.
+ImportResult ImportFile(
+    const QString &path, const QString &user, const QString &umr = {}, const QString &sid = {}, const Progress &progress = {});
+
+// <ErrPath>YYYYMMDD/<name>, where a file that failed today lies; empty without an error folder.
+QString failedFilePath(const QString &path);
+bool moveToErrorFolder(const QString &path);

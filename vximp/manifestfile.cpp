@@ -1,0 +1,113 @@
+#include "vximp/manifestfile.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QStringDecoder>
+
+namespace {
+
+const Texts files("VXImp_Import_vx.lng");
+
+// More than any manifest needs; what goes beyond is no manifest.
+constexpr qint64 largestFile = 512 * 1024 * 1024;
+
+// The stored name of the character set that the file's first line declares.
+QString characterSet(const QByteArray &bytes, const QString &name, Findings &findings)
+{
+    static const Texts texts("VXImp_Init.lng");
+    const QByteArray start = bytes.left(1024);
+    const auto mark = QStringConverter::encodingForData(start);
+    QStringDecoder decoder(mark.value_or(QStringConverter::Latin1));
+    const QString head = decoder.decode(start);
+    static const QRegularExpression declared("<\\?xml[^>]*?encoding\\s*=\\s*(['\"])\\s*(.*?)\\s*\\1");
+    const QString encoding = declared.match(head).captured(2).toUpper();
+
+    static const QHash<QString, QString> known {{"BIG5", "BIG5"}, {"GBK", "GBK"}, {"GB2312", "GB2312"}, {"ASCII", "ENG"},
+        {"US-ASCII", "ENG"}, {"ISO-8859-1", "ENG"}, {"UTF-8", "UNICODE"}, {"UTF-16", "UNICODE"}, {"ISO-10646-UCS-2", "UNICODE"},
+        {"ISO-10646-UCS-4", "UNICODE"}};
+    if (encoding.isEmpty())
+        findings.add("XML_ENCODE", worded(texts, "XML_ENCODE", {name}));
+    else if (!known.contains(encoding))
+        findings.add("XML_ENCODE_SUPPORT", worded(texts, "XML_ENCODE_SUPPORT", {name, encoding}));
+    return known.value(encoding);
+}
+
+}
+
+// ---------------------------------------------------------------- records
+
+Records::Records(const Table &table) : m_table(&table), m_place(table.columns.size(), -1), m_columns(table.columns.first().name)
+{
+    m_place[0] = 0; // the manifest's reference, which is known last
+}
+
+int Records::append()
+{
+    QVariantList row;
+    row.reserve(m_columns.size());
+    row.append(QVariant());
+    m_rows.append(std::move(row));
+    return int(m_rows.size()) - 1;
+}
+
+void Records::set(int row, int column, const QVariant &value)
+{
+    int &place = m_place[column];
+    if (place < 0) {
+        if (value.isNull())
+            return;
+        place = int(m_columns.size());
+        m_columns << m_table->columns.at(column).name;
+    }
+    QVariantList &cells = m_rows[row];
+    if (cells.size() <= place) {
+        if (value.isNull())
+            return;
+        cells.resize(place + 1);
+    }
+    cells[place] = value;
+}
+
+QVariant Records::value(int row, int column) const
+{
+    return m_place.at(column) < 0 ? QVariant() : m_rows.at(row).value(m_place.at(column));
+}
+
+// ---------------------------------------------------------------- file
+
+ManifestFile::ManifestFile()
+{
+    for (const ManifestElement &element : manifestElements())
+        records.try_emplace(element.table, Catalogue::instance().table(element.table));
+    of("M_CM").append();
+}
+
+MatchKeys ManifestFile::keys() const
+{
+    const Records &manifest = records.at("M_CM");
+    return {manifest.text(0, "SID"), manifest.text(0, "MFT_REF_NO"), manifest.text(0, "IO_BOUND"), manifest.text(0, "TXPRT_MODE"),
+        manifest.text(0, "VESSEL_NAME"), manifest.text(0, "VESSEL_ID"), manifest.value(0, "SHIP_DATE").toDate()};
+}
+
+Rows ManifestFile::matches() const
+{
+    return chosen.exists() ? selectRows("M_CM", {{"UMR", chosen.text("UMR")}}) : matchingManifests(keys());
+}
+
+ManifestFile readManifestFile(const QString &path, const Row &chosen, Findings &findings, const Progress &progress)
+{
+    ManifestFile file;
+    file.path = path;
+    file.name = QFileInfo(path).fileName();
+    file.chosen = chosen;
+    QFile source(path);
+    if (!source.open(QIODevice::ReadOnly))
+        throw Refusal {"PARSE_ERR", worded(files, "PARSE_ERR", {path, source.errorString()})};
+    if (source.size() > largestFile)
+        throw Refusal {"PARSE_ERR", worded(files, "PARSE_ERR", {path, files("TOO_LARGE")})};
+    const QByteArray bytes = source.readAll();
+    file.characterSet = characterSet(bytes, file.name, findings);
+    readManifest(file, bytes, findings, progress);
+    return file;
+}

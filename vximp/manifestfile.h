@@ -1,0 +1,55 @@
+// A manifest file read into memory: its rows by table, checked against every import rule on the way.
+#pragma once
+
+#include "vximp/manifestxml.h"
+#include "vximp/matching.h"
+
+#include <map>
+
+using Progress = std::function<void(int percent)>;
+
+// Rows to be stored. Only columns that occur take room: a row may end before the last one.
+class Records
+{
+public:
+    explicit Records(const Table &table);
+
+    int append(); // the new row's number
+    int size() const { return int(m_rows.size()); }
+    void set(int row, int column, const QVariant &value); // by the table's column number
+    void set(int row, ColumnName column, const QVariant &value) { set(row, m_table->indexOf(column), value); }
+    QVariant value(int row, int column) const;
+    QVariant value(int row, ColumnName column) const { return value(row, m_table->indexOf(column)); }
+    QString text(int row, ColumnName column) const { return value(row, column).toString(); }
+
+    const Table &table() const { return *m_table; }
+    const QStringList &columns() const { return m_columns; }
+    const QList<QVariantList> &rows() const { return m_rows; }
+
+private:
+    const Table *m_table;
+    QList<int> m_place; // of each column of the table in the rows, or -1
+    QStringList m_columns;
+    QList<QVariantList> m_rows;
+};
+
+struct ManifestFile
+{
+    ManifestFile();
+
+    std::map<QString, Records> records; // by table; M_CM has its one row
+    Records &of(const char *table) { return records.at(table); }
+
+    QString path, name; // name: without folder
+    QString characterSet; // as stored: "UNICODE", "BIG5", ...
+    QString submissionType; // "F", "A" or nothing
+    QString responsibleUser;
+    Row chosen; // the stored manifest that the user imports into, if any
+
+    MatchKeys keys() const;
+    Rows matches() const; // the stored manifests that the file may belong to
+};
+
+// Reads and checks. Faults go to the findings; a file that can't be read to its end throws Refusal.
+ManifestFile readManifestFile(const QString &path, const Row &chosen, Findings &findings, const Progress &progress = {});
+void readManifest(ManifestFile &file, const QByteArray &bytes, Findings &findings, const Progress &progress); // its second half

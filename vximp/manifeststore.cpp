@@ -1,0 +1,203 @@
+#include "vximp/manifeststore.h"
+
+#include "vexo_comm/outline.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QFile>
+
+namespace {
+
+const Texts texts("VXImp_FileUpdate.lng");
+
+constexpr int lastBillNumber = 9999;
+
+// Runs a step; its failure ends the import with the step's text.
+void step(const QString &key, const std::function<void()> &work)
+{
+    try {
+        work();
+    } catch (const Error &error) {
+        throw Refusal {key, worded(texts, key, {error.text()})};
+    }
+}
+
+QString newReference(const QString &carrier)
+{
+    try {
+        return aVexo_common->TakeUMR(carrier);
+    } catch (const Error &error) {
+        static const Texts common("VXImp_Common.lng");
+        throw Refusal {"CANT_GET_UMR", worded(common, "CANT_GET_UMR") + Wording(error.text())};
+    }
+}
+
+// Bills keep the number that they had in the version before; new ones go on after the last.
+void continueBillNumbers(ManifestFile &file, const Row &replaced)
+{
+    const Rows before =
+        selectRows("M_MASTER_HISTORY", {{"UMR", replaced.text("UMR")}, {"VERSION", replaced.toInt("VERSION") - 1}}, "MASTER_ID");
+    QHash<QString, QList<int>> known; // numbers by reference; each is given once
+    int last = 0;
+    for (const Row bill : before)
+        known[foldKey(bill.text("MASTER_REF"))] << (last = bill.toInt("MASTER_ID"));
+
+    Records &bills = file.of("M_MASTER");
+    QHash<int, int> numbers;
+    for (int row = 0; row < bills.size(); ++row) {
+        QList<int> &own = known[foldKey(bills.text(row, "MASTER_REF"))];
+        numbers.insert(bills.value(row, "MASTER_ID").toInt(), own.isEmpty() ? ++last : own.takeFirst());
+    }
+    if (last > lastBillNumber)
+        throw Refusal {"MASTER_NO_EXCEED", worded(texts, "MASTER_NO_EXCEED", {QString::number(lastBillNumber)})};
+    for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO", "M_EQPT", "M_DC", "M_SD"})
+        for (int row = 0; row < file.of(table).size(); ++row)
+            file.of(table).set(row, "MASTER_ID", numbers.value(file.of(table).value(row, "MASTER_ID").toInt()));
+    file.of("M_CM").set(0, "MASTER_SEQ", last + 1);
+}
+
+// Every manifest lists each type of dutiable stores held on board, with nothing where the file has none.
+void completeStores(Records &stores)
+{
+    QHash<QString, int> last;
+    QSet<QString> held;
+    for (int row = 0; row < stores.size(); ++row) {
+        if (stores.value(row, "QTY").isNull())
+            stores.set(row, "QTY", 0);
+        int &number = last[stores.text(row, "CLASS")];
+        number = qMax(number, stores.value(row, "STRDTL_ID").toInt());
+        if (stores.text(row, "GOOD_STATUS") == "S")
+            held << foldKey(stores.text(row, "TYPE_CODE"));
+    }
+    for (const Row type : selectRows("DC_TYPE", Where().in("CLASS", {"H", "L", "M", "T"}), "CLASS, CODE")) {
+        const QString code = type.text("CODE"), group = type.text("CLASS").toUpper();
+        if (held.contains(foldKey(code)))
+            continue;
+        held << foldKey(code);
+        const int row = stores.append();
+        stores.set(row, "CLASS", group);
+        stores.set(row, "STRDTL_ID", ++last[group]);
+        stores.set(row, "TYPE_CODE", code);
+        stores.set(row, "GOOD_STATUS", "S");
+        stores.set(row, "QTY", 0);
+    }
+}
+
+// 9 a new statement, 4 a change of one that the customs service has.
+const char *messageFunction(const Row &stored, const QString &statement)
+{
+    if (stored.toBool("STATEIISENT"))
+        return "4";
+    if (stored.toInt("VERSION") <= 1)
+        return "9";
+    if (stored.text("STATEMENT") == "1")
+        return statement == "1" ? "4" : "9";
+    return statement == "2" && stored.text("MSG_FUNC") == "9" ? "9" : "4";
+}
+
+QString responsibleUser(const QString &name, const QString &user)
+{
+    if (name.isEmpty())
+        return user;
+    if (countRows("USR", {{"UID", name}}))
+        return name.toUpper();
+    // Users of other systems, as the site has matched them to ours.
+    QFile others(ImportPath + "UID.ini");
+    if (!ImportPath.isEmpty() && others.open(QIODevice::ReadOnly))
+        for (const QString &line : QString::fromUtf8(others.readAll()).toUpper().split('\n'))
+            if (line.section('=', 0, 0).trimmed() == name.toUpper() && !line.section('=', 1).trimmed().isEmpty())
+                return line.section('=', 1).trimmed();
+    return user;
+}
+
+void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
+{
+    Records &manifest = file.of("M_CM");
+    const auto set = [&](const char *column, const QVariant &value) { manifest.set(0, column, value); };
+    const QString sid = manifest.text(0, "SID");
+    const QDateTime now = CurrentDT();
+
+    const Row company = selectRow("CMPY_C", {{"SID", sid}}), settings = selectRow("CMPY_VEXO", {{"SID", sid}});
+    static constexpr std::pair<const char *, const char *> profile[] {{"CR_NAME", "NAME"}, {"CR_BRNO", "BRNO"},
+        {"CR_ADDR1", "ADDR1"}, {"CR_ADDR2", "ADDR2"}, {"CR_ADDR3", "ADDR3"}, {"CR_ADDR4", "CITY"}, {"CR_TEL", "TEL"},
+        {"CR_FAX", "FAX"}};
+    static constexpr std::pair<const char *, const char *> carrier[] {
+        {"CR_ID", "CARRIER_ID"}, {"CR_IDTYPE", "ID_TYPE"}, {"CR_CONTACT1", "CONTACT1"}, {"CR_CONTACT2", "CONTACT2"}};
+    for (const auto &[column, source] : profile)
+        set(column, company.text(source));
+    for (const auto &[column, source] : carrier)
+        set(column, settings.text(source));
+
+    const bool replaces = stored.exists();
+    int status = 0;
+    if (replaces) {
+        status = stored.toInt("STATUS");
+        for (const TGenStatus past : {gsCompleted, gsUndelivered, gsACK})
+            status = ResetGenStatus(past, status);
+        set("SEQUENCE", stored.toInt("SEQUENCE"));
+        set("STATEIISENT", stored.toBool("STATEIISENT"));
+    }
+    set("STATUS", SetGenStatus(gsPrepared, status));
+    set("VERSION", replaces ? stored.toInt("VERSION") : 1);
+    set("MSG_FUNC", replaces ? messageFunction(stored, manifest.text(0, "STATEMENT")) : "9");
+    set("APP_TYPE", "785");
+    set("COMM_AGREE", file.characterSet);
+    set("CREATEDDT", stored.isNull("CREATEDDT") ? now : stored.toDateTime("CREATEDDT"));
+    set("CREATEDUID", stored.text("CREATEDUID").isEmpty() ? user : stored.text("CREATEDUID"));
+    set("MODIFIEDDT", now);
+    set("MODIFIEDUID", file.chosen.exists() ? user : responsibleUser(file.responsibleUser, user));
+    for (const char *column : {"STORE_HELD_DECLARE", "STORE_LOAD_DECLARE"})
+        set(column, manifest.value(0, column).toBool());
+    for (const char *column : {"VALIDATING", "IMPORT", "DELETED"})
+        set(column, true);
+    if (file.chosen.exists()) { // the user has it open and locked; both stay his
+        set("LOCK_USR", stored.text("LOCK_USR"));
+        set("TOTALLOCK", stored.toBool("TOTALLOCK"));
+    }
+}
+
+// Rows whose key is a name of the file's own, such as a container number, may occur once.
+void refuseRepeated(const Records &records)
+{
+    const Table &table = records.table();
+    QSet<QString> seen;
+    for (int row = 0; row < records.size(); ++row) {
+        QStringList key;
+        for (int i = 1; i < table.columns.size() && table.columns.at(i).key; ++i)
+            key << records.value(row, i).toString();
+        if (seen.contains(foldKey(key.join('\n'))))
+            throw Error(texts("REPEATED", table.name, key.join(", ")));
+        seen << foldKey(key.join('\n'));
+    }
+}
+
+}
+
+QString storeManifest(ManifestFile &file, const Row &replaced, const QString &user)
+{
+    step("CMPY_ERR", [&] { completeHeader(file, replaced, user); });
+    if (replaced.toInt("VERSION") > 1)
+        step("GET_MASTER_CONSIGN_ERR", [&] { continueBillNumbers(file, replaced); });
+    step("M_STRDTL_ERR", [&] { completeStores(file.of("M_STRDTL")); });
+    for (const char *table : {"M_CNTNR", "M_FWDR", "M_TRMNL", "M_REF", "M_QRYDTL"})
+        step(QLatin1String(table) + "_ERR", [&] { refuseRepeated(file.of(table)); });
+
+    // Taken before the long transaction, which would keep other workstations waiting for theirs.
+    const QString umr = replaced.exists() ? replaced.text("UMR") : newReference(file.keys().sid);
+    Transaction transaction;
+    if (replaced.exists())
+        step("DELETE_ERR", [&] {
+            for (const Table *table : Catalogue::instance().family("manifest"))
+                if (table->history)
+                    deleteData(table->name, {{"UMR", umr}});
+        });
+    for (auto &[table, records] : file.records) {
+        for (int row = 0; row < records.size(); ++row)
+            records.set(row, 0, umr);
+        step(table + "_ERR", [&] { insertRows(table, records.columns(), records.rows()); });
+    }
+    step("COMMIT_ERR", [&] {
+        BuildManifestTree(umr);
+        transaction.commit();
+    });
+    return umr;
+}

@@ -1,0 +1,100 @@
+// The manifest file, one line for each attribute: what it must hold, where it is stored, what an export writes.
+#pragma once
+
+#include <span>
+
+// An empty value is refused, passes, or meets the other tests as any value does.
+enum class Empty { Refused, Passes, Tested };
+
+// How a text is kept: as written, in capitals, without trailing blanks. An export writes Capitals in capitals too.
+enum class Keep { AsWritten, Upper, Capitals, TrimRight };
+
+struct Length
+{
+    int least = 0, most = 0; // characters; 0 = no limit
+};
+constexpr Length upTo(int most)
+{
+    return {0, most};
+}
+constexpr Length exactly(int count)
+{
+    return {count, count};
+}
+
+struct Form
+{
+    enum Kind { Any, Digits, Decimal, Telephone, OneOf, Date } kind = Any;
+    const char *letters = ""; // OneOf: the letters to choose from; Date: "A" actual or "E" estimated, then the direction
+    int whole = 0; // Decimal: digits before the point; two may follow it
+    bool always = false; // tested even when the length was wrong
+};
+constexpr Form digits {Form::Digits};
+constexpr Form telephone {.kind = Form::Telephone, .always = true};
+constexpr Form decimal(int whole)
+{
+    return {.kind = Form::Decimal, .whole = whole};
+}
+constexpr Form oneOf(const char *letters, bool always = true)
+{
+    return {.kind = Form::OneOf, .letters = letters, .always = always};
+}
+constexpr Form shipDate(const char *kindAndDirection)
+{
+    return {.kind = Form::Date, .letters = kindAndDirection};
+}
+
+// What a user may leave out of an exported file.
+enum class Part { Always, References, Documents, Permits, Stores, HouseBills, Remarks, Terminals };
+
+struct ManifestAttribute
+{
+    const char *name; // found without regard to case
+    const char *column = ""; // of the element's table; none for what is checked only
+    Keep keep = Keep::AsWritten;
+    Empty empty = Empty::Tested;
+    // Each test with the text key of its finding. Keys that end in "ILLEGAL" are also given the reason.
+    Length length = {};
+    const char *lengthKey = "";
+    Form form = {};
+    const char *formKey = "";
+    Part part = Part::Always;
+};
+
+enum class Element {
+    Header,
+    TransportDtls,
+    GlobalRemarks,
+    EmptyWagon,
+    Rpse,
+    RpseDtls,
+    Fwdr,
+    Cntr,
+    Trml,
+    DcType,
+    Master,
+    Consign,
+    Cargo,
+    Eqt,
+    DC,
+    SD,
+    None
+};
+
+struct ManifestElement
+{
+    Element id;
+    const char *name;
+    const char *table;
+    std::span<const ManifestAttribute> attributes;
+    const char *emptyKey; // of the finding about an empty value
+    const char *exportKey; // of an export's failure
+    Part part = Part::Always;
+    Element parent = Element::None; // whose row a row of this element belongs to
+};
+
+std::span<const ManifestElement> manifestElements(); // in the order of Element
+inline const ManifestElement &manifestElement(Element id)
+{
+    return manifestElements()[size_t(id)];
+}

@@ -1,0 +1,90 @@
+#include "vximp/matching.h"
+
+#include <array>
+
+namespace {
+
+const Texts texts("VXImp_FileUpdate.lng");
+
+}
+
+bool MatchKeys::complete() const
+{
+    return !sid.isEmpty() && !mftRefNo.isEmpty() && !ioBound.isEmpty() && !txprtMode.isEmpty() && shipDate.isValid();
+}
+
+Rows matchingManifests(const MatchKeys &keys)
+{
+    if (!keys.complete())
+        return {};
+    Where where {{"MFT_REF_NO", keys.mftRefNo}, {"TXPRT_MODE", keys.txprtMode}, {"IO_BOUND", keys.ioBound}, {"SID", keys.sid}};
+    where.compare("SHIP_DATE", ">=", keys.shipDate).compare("SHIP_DATE", "<", keys.shipDate.addDays(1));
+    if (keys.hasVessel()) {
+        if (const QString name = strip(keys.vesselName); !name.isEmpty())
+            where.is("VESSEL_NAME", name);
+        else
+            where.is("VESSEL_ID", keys.vesselID);
+    }
+    return selectRows("M_CM", where);
+}
+
+Wording ShowMatchInfo(const MatchKeys &keys, const Rows &found)
+{
+    const QString &mode = keys.txprtMode;
+    const char *reference = keys.hasVessel() ? "M_VOYAGE" : mode == "2" ? "M_TRAIN" : mode == "4" ? "M_FLIGHT" : "M_VECHICLE";
+    Wording text = worded(texts, "M_SID", {keys.sid});
+    text = worded(texts, reference, {text}) + Wording(keys.mftRefNo);
+    text = worded(texts, "M_TRANSPORT", {text, mode});
+    text = worded(texts, "M_IO", {text, keys.ioBound});
+    text = worded(texts, "M_SHIP_DT", {text, keys.shipDate.toString("yyyyMMdd")});
+    if (keys.hasVessel() && !keys.vesselName.isEmpty())
+        text = worded(texts, "M_VESSEL", {text, keys.vesselName});
+    if (keys.hasVessel() && !keys.vesselID.isEmpty())
+        text = worded(texts, "M_VESSEL_ID", {text, keys.vesselID});
+    text = text + Wording(QStringLiteral(")"));
+    if (found.isEmpty())
+        return text;
+    QStringList references;
+    for (const Row manifest : found)
+        references << manifest.text("UMR");
+    return text + Wording(QStringLiteral("\r\n"))
+        + worded(texts, "M_UMR", {QString::number(found.size()), references.join(", ")});
+}
+
+Wording CheckAmend(const QString &mark, const Amendment &amendment)
+{
+    static const Texts reasons("VXImp_Validate.lng");
+    const QString indicator = mark.toUpper(), before = amendment.stored.text("STATEMENT");
+    const bool first = amendment.stored.toInt("VERSION") == 1;
+    const char *reason = "AMEND_SUBMIT_TYPE";
+    bool mayAmend = false;
+    if (amendment.submissionType == "A") {
+        if (before == "1" && amendment.statement == "2")
+            reason = "AMEND_STATEMENT1";
+        else if (before == "2" && amendment.statement == "1" && first)
+            reason = "AMEND_STATEMENT2";
+        else if (first)
+            reason = "AMEND_VERSION";
+        else
+            mayAmend = true;
+    }
+    if (indicator.isEmpty() || indicator == "N" || (mayAmend && indicator == "Y"))
+        return {};
+    return worded(reasons, reason, {amendment.submissionType});
+}
+
+void lockForAmendment(const Row &stored, const QString &file)
+{
+    const int status = stored.toInt("STATUS");
+    const auto sent = [&](TGenStatus one) { return IsGeneralStatus(one, status); };
+    const bool onItsWay = sent(gsSigned) || sent(gsSent) || sent(gsMVProcessing);
+    // Read, decided and locked in one step: whoever changed the row meanwhile was first.
+    const Where free = Where {{"UMR", stored.text("UMR")}, {"DELETED", false}, {"TOTALLOCK", false}, {"VALIDATING", false},
+        {"LOCK_USR", ""}, {"STATUS", status}};
+    if (!onItsWay && updateData("M_CM", {{"TOTALLOCK", true}}, free) == 1)
+        return;
+    const Row now = selectRow("M_CM", {{"UMR", stored.text("UMR")}});
+    const bool inUse = now.toBool("TOTALLOCK") || now.toBool("VALIDATING") || !now.text("LOCK_USR").isEmpty();
+    const QString key = now.toBool("DELETED") ? "CM_DELETED" : inUse ? "CM_LOCKED" : "CM_SENDING";
+    throw Refusal {key, worded(texts, key, {file, stored.text("UMR")})};
+}

@@ -1,0 +1,38 @@
+// Which stored manifest a file belongs to, and whether it may replace it.
+#pragma once
+
+#include "platform/data/routines.h"
+#include "vximp/findings.h"
+
+// Ends an import with one more finding.
+struct Refusal
+{
+    QString key;
+    Wording text;
+};
+
+// What a manifest is recognised by. Ocean and river manifests also by their vessel.
+struct MatchKeys
+{
+    QString sid, mftRefNo, ioBound, txprtMode, vesselName, vesselID;
+    QDate shipDate;
+
+    bool complete() const;
+    bool hasVessel() const { return txprtMode == "1" || txprtMode == "8"; }
+};
+
+Rows matchingManifests(const MatchKeys &keys);
+Wording ShowMatchInfo(const MatchKeys &keys, const Rows &found); // the keys, and the references found by them
+
+// What decides whether a file may mark a bill, a consignment or a cargo item as amended.
+struct Amendment
+{
+    QString submissionType; // "F" or "A"
+    QString statement; // of the file
+    Row stored; // the manifest that the file amends
+};
+// The reason why a mark ("Y", "N" or none) is refused; nothing when it is allowed.
+Wording CheckAmend(const QString &mark, const Amendment &amendment);
+
+// Locks the stored manifest for its replacement. Throws Refusal when it is deleted, in use or on its way.
+void lockForAmendment(const Row &stored, const QString &file);

@@ -2,13 +2,39 @@
 #include "commkit/common.h"
 #include "commkit/secrets.h"
 #include "host/datafolder.h"
+#include "host/security/issuekeys.h"
 #include "platform/data/records.h"
 #include "platform/data/routines.h"
 #include "vexo_comm/outline.h"
 
 #include <QDir>
 #include <QFile>
+#include <QRandomGenerator>
 #include <QUuid>
+
+namespace {
+
+const Texts texts("ovra.lng");
+
+// The pass phrase belongs to this folder alone; whoever may read it may sign for the sample company.
+void makeKeys()
+{
+    const QString passPhrase = QStringLiteral("%1-%2")
+                                   .arg(QRandomGenerator::system()->bounded(10000), 4, 10, QChar('0'))
+                                   .arg(QRandomGenerator::system()->bounded(10000), 4, 10, QChar('0'));
+    issueDemoKeys("HARBOURLINE", "Grace Lam", passPhrase);
+    QFile note(demoNote());
+    if (!note.open(QIODevice::WriteOnly) || !note.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
+        throw Error(QStringLiteral("%1 can't be written.").arg(note.fileName()));
+    note.write(texts("DEMO_NOTE", passPhrase).toUtf8() + "\n");
+}
+
+}
+
+QString demoNote()
+{
+    return ServerBasePath + "signing.txt";
+}
 
 QString demoFolder()
 {
@@ -39,6 +65,7 @@ void fillDemo()
         {{"IMPORT_DIR", ServerBasePath + "Import/"}, {"EXPORT_DIR", ServerBasePath + "Export/"},
             {"ERROR_DIR", ServerBasePath + "Import/Failed/"}},
         {{"SRVC_ID", "VEXO"}});
+    makeKeys();
     t.commit();
 }
 

@@ -41,19 +41,19 @@ struct FolderColumn
 };
 
 const QList<FolderColumn> outboxColumns {
-    {"COL_MESSAGE", 30, [](const Row &entry) { return names(entry.text("MSG_ID")); }},
-    {"COL_SUBJECT", 52, [](const Row &entry) { return entry.text("SUBJECT"); }},
+    {"COL_MESSAGE", 26, [](const Row &entry) { return names(entry.text("MSG_ID")); }},
+    {"COL_SUBJECT", 50, [](const Row &entry) { return entry.text("SUBJECT"); }},
     {"COL_REFERENCE", 20, reference},
-    {"COL_COMPANY", 18, company},
+    {"COL_COMPANY", 16, company},
     {"COL_ICR", 18, [](const Row &entry) { return entry.text("ICR"); }},
 };
 
 const QList<FolderColumn> trashColumns {
-    {"COL_MESSAGE", 30, [](const Row &entry) { return names(entry.text("MSG_ID")); }},
-    {"COL_SUBJECT", 52, [](const Row &entry) { return entry.text("SUBJECT"); }},
+    {"COL_MESSAGE", 26, [](const Row &entry) { return names(entry.text("MSG_ID")); }},
+    {"COL_SUBJECT", 50, [](const Row &entry) { return entry.text("SUBJECT"); }},
     {"COL_REFERENCE", 20, reference},
-    {"COL_COMPANY", 18, company},
-    {"COL_DELETED_BY", 14, [](const Row &entry) { return entry.text("DEL_USERNAME"); }},
+    {"COL_COMPANY", 16, company},
+    {"COL_DELETED_BY", 12, [](const Row &entry) { return entry.text("DEL_USERNAME"); }},
     {"COL_DELETED_ON", 18, [](const Row &entry) { return moment(entry.value("DEL_DATETIME")); }},
 };
 

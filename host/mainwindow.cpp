@@ -44,6 +44,7 @@ constexpr CommandRow commandRows[] {
 };
 
 constexpr int nodeRole = Qt::UserRole;
+constexpr int userPane = 1; // of the status line, at its right end
 
 }
 
@@ -80,7 +81,7 @@ MainWindow::MainWindow()
     connect(m_folders, &FolderView::selectionChanged, this, &MainWindow::showCommands);
     for (const Command command : {Command::Open, Command::Undelete, Command::Delete})
         m_folders->list()->addAction(m_commands.value(int(command)));
-    setStatusText(1, texts("CAP_USER", sLoginID));
+    setStatusText(userPane, texts("CAP_USER", sLoginID));
 
     const QSettings settings;
     if (!restoreGeometry(settings.value("MainWindow/geometry").toByteArray()))
@@ -206,7 +207,10 @@ void MainWindow::setStatusText(int pane, const QString &text)
 {
     while (m_status.size() <= pane) {
         m_status << new QLabel;
-        statusBar()->addWidget(m_status.last(), m_status.size() == 3);
+        if (m_status.size() - 1 == userPane)
+            statusBar()->addPermanentWidget(m_status.last());
+        else
+            statusBar()->addWidget(m_status.last());
     }
     m_status.at(pane)->setText(text);
     m_status.at(pane)->setVisible(!text.isEmpty());

@@ -7,6 +7,7 @@
 #include "host/folderview.h"
 #include "host/guard.h"
 #include "host/mainwindow.h"
+#include "host/security/keystore.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -94,7 +95,13 @@ int runWindows(bool demo)
     if (!isUpToDate())
         setUpDatabase();
     HostData data;
+    KeyStore security;
     Host::instance().data = &data;
+    Host::instance().security = &security;
+    oVRA_SQAID = data.parameter("SYSTEM", "SQA_ID");
+    sSMTPHost = data.parameter("SERVER", "SMTP_HOST");
+    if (sSMTPHost.isEmpty())
+        sSMTPHost = data.parameter("SERVER", "DEFAULT_SMTP");
     loadModules();
     Login login;
     if (demo) {
@@ -111,6 +118,8 @@ int runWindows(bool demo)
     Host::instance().folders = window.folders();
     window.show();
     window.start();
+    if (demo)
+        window.setStatusText(0, Texts("ovra.lng")("CAP_DEMO", demoNote()));
     const int result = QApplication::exec();
     Host::instance() = {};
     return result;
@@ -123,20 +132,33 @@ int runProgram(int argc, char **argv)
     QCoreApplication::setOrganizationName("ovra");
     QCoreApplication::setApplicationName("ovra");
     QCoreApplication::setApplicationVersion("1.0");
-    Application app(argc, argv);
     Local_Version = QCoreApplication::applicationVersion();
     gsUserLang = gsSysLang = "en";
 
+    // Setting up needs no screen.
+    const bool onTerminal = std::any_of(argv + 1, argv + argc, [](const char *argument) {
+        return QStringList({"setup", "-h", "--help", "--help-all", "-v", "--version"}).contains(argument);
+    });
+    if (!onTerminal && qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")
+        && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
+        std::cerr << "ovra: there is no screen to show a window on\n";
+        return 1;
+    }
+    std::unique_ptr<QCoreApplication> app;
+    if (onTerminal)
+        app = std::make_unique<QCoreApplication>(argc, argv);
+    else
+        app = std::make_unique<Application>(argc, argv);
+
     QCommandLineParser parser;
-    parser.setApplicationDescription(
-        "Cargo manifests for the customs service.\n\n"
-        "OVRA_USER and OVRA_PASSWORD log in without the window, and name the first user of a new installation.");
+    parser.setApplicationDescription("Cargo manifests for the customs service.\n\n"
+                                     "OVRA_USER and OVRA_PASSWORD log in without the window, and name the first user of a new folder.");
     parser.addHelpOption();
     parser.addVersionOption();
     parser.addOption({"home", "The data folder, otherwise " + usualDataFolder() + ".", "folder"});
     parser.addOption({"demo", "Use a folder with a sample company and its messages, and log in there."});
     parser.addPositionalArgument("setup", "Create or upgrade the data folder and its database, then end.", "[setup]");
-    parser.process(app);
+    parser.process(*app);
 
     const QString command = parser.positionalArguments().value(0);
     if (!command.isEmpty() && command != "setup")
@@ -145,10 +167,10 @@ int runProgram(int argc, char **argv)
         const bool demo = parser.isSet("demo");
         const QString folder = parser.isSet("home") ? parser.value("home") : demo ? demoFolder() : usualDataFolder();
         openDataFolder(folder);
-        return command == "setup" ? setUp(folder, demo) : runWindows(demo);
+        return onTerminal ? setUp(folder, demo) : runWindows(demo);
     } catch (const Error &error) {
         std::cerr << "ovra: " << error.what() << "\n";
-        if (command.isEmpty())
+        if (!onTerminal)
             MessageDlgC(error.text(), mtError);
         return 1;
     }

@@ -57,21 +57,19 @@ bool isNamed(QStringView name, const char *wanted)
     return name.compare(QLatin1String(wanted), Qt::CaseInsensitive) == 0;
 }
 
-// "Y" and "N"; a container is "E" empty or "L" loaded, and nothing else.
-QVariant flag(const QString &value, const Column &column)
+QVariant flag(const QString &value, const ManifestAttribute &attribute)
 {
     const QString letter = strip(value).toUpper();
-    if (letter.isEmpty())
+    const std::string_view letters = flagLetters(attribute);
+    if (letter.isEmpty() || (letters == "EL" && letter != "E" && letter != "L"))
         return {};
-    if (column.name == "EMPTY")
-        return letter == "E" ? QVariant(true) : letter == "L" ? QVariant(false) : QVariant();
-    return letter == "Y";
+    return letter == QChar(letters[0]);
 }
 
 QVariant stored(const QString &value, const ManifestAttribute &attribute, const Column &column)
 {
     if (column.type == Type::Boolean)
-        return flag(value, column);
+        return flag(value, attribute);
     if (column.type == Type::DateTime) {
         const QDate date = fileDate(value);
         // The day that an export writes when there is none.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 // An empty value is refused, passes, or meets the other tests as any value does.
 enum class Empty { Refused, Passes, Tested };
@@ -97,4 +98,10 @@ std::span<const ManifestElement> manifestElements(); // in the order of Element
 inline const ManifestElement &manifestElement(Element id)
 {
     return manifestElements()[size_t(id)];
+}
+
+// What stands for true and for false: a container is empty or loaded, all else is yes or no.
+inline const char *flagLetters(const ManifestAttribute &attribute)
+{
+    return std::string_view(attribute.column) == "EMPTY" ? "EL" : "YN";
 }

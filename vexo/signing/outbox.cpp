@@ -1,0 +1,68 @@
+#include "vexo/signing/outbox.h"
+#include "vexo/signing/signingtypes.h"
+#include "vexo_comm/vexo_common.h"
+
+namespace {
+
+const Texts texts("vexo_SignMsg.lng");
+constexpr int lastNumber = 9999999;
+
+int signedStatus(int status, bool staysSent)
+{
+    if (!staysSent)
+        status = ResetGenStatus(gsSent, status);
+    return SetGenStatus(gsSigned, ResetGenStatus(gsACK, ResetGenStatus(gsUndelivered, status)));
+}
+
+}
+
+void fileInOutbox(const SignedMessage &filed)
+{
+    const SigningType &type = signingType(filed.message.type);
+    const char *table = messageType(filed.message.type).table;
+    const auto column = [](const Row &row, const char *name) { return *name ? row.text(name) : QString(); };
+
+    Transaction transaction;
+    const Row header = selectRow(table, filed.message.where());
+    Fields changes {{"CR_SIGN_NAME", filed.signer}, {"STATUS", signedStatus(header.toInt("STATUS"), type.staysSent)}};
+    if (type.declares)
+        changes << qMakePair(QStringLiteral("DECLARE_DATE"), QVariant(filed.declared));
+    if (updateData(table, changes, filed.message.where()) != 1)
+        throw Error(texts("MSG_GONE"));
+
+    const OutboxTexts line = type.outboxTexts(filed.message, header);
+    const int entry = aVexo_common->InsertMsgLog(filed.company, "GOVERNMENT", filed.message.type, column(header, type.related),
+        column(header, type.reference),
+        {{"ICR", filed.reference}, {"MSN", filed.sequence}, {"FILENAME", filed.file}, {"EMAILTO", filed.receiver},
+            {"SUBJECT", line.subject}, {"DETAILS", line.details},
+            {"MESSAGE_ID", filed.reference + "." + mailbox(filed.company) + "@" + sSMTPHost}});
+    aVexo_common->InsertMsgFldr(entry, "OUTBOX");
+    transaction.commit();
+}
+
+QString interchangeReference(const QDate &date, int number)
+{
+    return QStringLiteral("MVE%1%2%3%4")
+        .arg(date.year() % 10)
+        .arg(mod36(date.month()), date.toString("dd"))
+        .arg(number, 7, 10, QChar('0'));
+}
+
+QString GetICRNo(const QString &company)
+{
+    try {
+        const int number = nextNumber("CMPY_C", {{"SID", company}}, "ICR_SEQ", lastNumber);
+        const QString reference = interchangeReference(QDate::currentDate(), number);
+        return countRows("MSG_LOG", {{"SID", company}, {"ICR", reference}}) ? QString() : reference;
+    } catch (const Error &error) {
+        Host::instance().data->log(texts("LOG_ERR_DUP_ICR", error.text()), "VEXO", "SECURITY", false);
+        return {};
+    }
+}
+
+QString mailbox(const QString &address)
+{
+    const QString domain = Host::instance().data->parameter("SERVER", "MAIL_DOMAIN");
+    const qsizetype at = domain.isEmpty() ? -1 : address.indexOf(domain);
+    return at < 0 ? QString() : address.left(at);
+}

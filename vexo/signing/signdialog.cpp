@@ -1,0 +1,196 @@
+#include "vexo/signing/signdialog.h"
+#include "commkit/captions.h"
+#include "commkit/common.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QStackedWidget>
+
+namespace {
+
+const Texts texts("vexo_SignMsg.lng");
+
+template <typename T>
+T *named(const char *name, T *widget)
+{
+    widget->setObjectName(name);
+    return widget;
+}
+
+// The holder's name from "UID=...,CN=Ann Lee"; the whole text when there is none.
+QString holderOf(const KeyEntry &key)
+{
+    static const QRegularExpression name("(?:^|,)CN=((?:\\\\.|[^,+])*)");
+    const auto match = name.match(key.subject);
+    return match.hasMatch() ? match.captured(1).remove('\\') : key.subject;
+}
+
+QLabel *wrapped(const char *name)
+{
+    QLabel *label = named(name, new QLabel);
+    label->setWordWrap(true);
+    label->setTextFormat(Qt::PlainText);
+    return label;
+}
+
+}
+
+SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *parent) : QDialog(parent), m_messages(messages)
+{
+    setObjectName("frmSignMsg");
+    setWindowModality(Qt::ApplicationModal);
+    setMinimumWidth(480);
+
+    auto *keys = new QWidget;
+    auto *grid = new QGridLayout(keys);
+    grid->setContentsMargins({});
+    grid->setColumnStretch(0, 2);
+    grid->setColumnStretch(1, 2);
+    grid->setColumnStretch(2, 2);
+    for (const char *title : {"lblCompany", "lblKey", "lblPassPhrase"})
+        grid->addWidget(named(title, new QLabel), 0, grid->count());
+    for (const QString &company : companies)
+        addCompany(company, grid);
+    m_problem = wrapped("lblProblem");
+    grid->addWidget(m_problem, grid->rowCount(), 0, 1, 3);
+    grid->setRowStretch(grid->rowCount(), 1);
+
+    auto *run = new QWidget;
+    auto *column = new QVBoxLayout(run);
+    column->setContentsMargins({});
+    column->addWidget(m_message = named("lblMessage", new QLabel));
+    column->addWidget(m_subject = wrapped("lblSubject"));
+    column->addWidget(m_progress = named("prgSign", new QProgressBar));
+    column->addWidget(m_result = named("lblResult", new QLabel));
+    column->addWidget(m_failures = named("lstFailures", new QListWidget), 1);
+    m_failures->setWordWrap(true);
+    m_failures->hide();
+    column->addStretch();
+
+    m_pages = new QStackedWidget;
+    m_pages->addWidget(keys);
+    m_pages->addWidget(run);
+    auto *buttons = new QDialogButtonBox;
+    m_sign = buttons->addButton("", QDialogButtonBox::AcceptRole);
+    m_cancel = buttons->addButton("", QDialogButtonBox::RejectRole);
+    m_sign->setObjectName("btnSign");
+    m_cancel->setObjectName("btnCancel");
+    m_sign->setDefault(true);
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(wrapped("lblIntro"));
+    layout->addWidget(m_pages, 1);
+    layout->addWidget(buttons);
+    applyCaptions(this);
+    findChild<QLabel *>("lblIntro")->setText(texts("SIGN_INTRO", m_messages));
+    connect(m_sign, &QPushButton::clicked, this, &SignDialog::sign);
+    connect(m_cancel, &QPushButton::clicked, this, &SignDialog::reject);
+    if (!m_lines.isEmpty())
+        m_lines.first().passPhrase->setFocus();
+}
+
+void SignDialog::addCompany(const QString &company, QGridLayout *grid)
+{
+    Line line {company, Host::instance().security->keys(KeyPurpose::Signing, company), new QComboBox, new QLineEdit};
+    const QString name = aVexo_common->GetCmpyName(company);
+    auto *label = new QLabel(name.isEmpty() ? company : name);
+    label->setToolTip(company);
+    label->setBuddy(line.passPhrase);
+    line.key->setObjectName("cmbxKey" + company);
+    line.passPhrase->setObjectName("edtPassPhrase" + company);
+    line.passPhrase->setEchoMode(QLineEdit::Password);
+    line.passPhrase->setInputMethodHints(Qt::ImhSensitiveData | Qt::ImhNoPredictiveText);
+    for (const KeyEntry &key : line.keys)
+        line.key->addItem(texts("SIGN_KEY", holderOf(key), key.name()));
+    if (line.keys.isEmpty())
+        line.key->addItem(texts("SIGN_NO_KEY"));
+    line.key->setEnabled(line.keys.size() > 1);
+    const int row = grid->rowCount();
+    grid->addWidget(label, row, 0);
+    grid->addWidget(line.key, row, 1);
+    grid->addWidget(line.passPhrase, row, 2);
+    m_lines << line;
+}
+
+bool SignDialog::openKeys()
+{
+    show();
+    return m_asking.exec() == Accepted;
+}
+
+// Opens every key before anything is signed, and keeps no pass phrase.
+void SignDialog::sign()
+{
+    m_opened.clear();
+    for (const Line &line : m_lines) {
+        if (line.keys.isEmpty())
+            return refuse(line, texts("SIGN_KEY_MISSING", line.company));
+        if (line.passPhrase->text().isEmpty())
+            return refuse(line, texts("SIGN_PASS_PHRASE_MISSING", line.company));
+        try {
+            const KeyEntry &entry = line.keys.at(line.key->currentIndex());
+            m_opened[foldKey(line.company)] = {entry, Host::instance().security->open(entry, line.passPhrase->text())};
+        } catch (const Error &error) {
+            return refuse(line, line.company + ": " + error.text());
+        }
+    }
+    for (const Line &line : m_lines)
+        line.passPhrase->clear();
+    m_sign->hide();
+    m_cancel->setFocus();
+    m_pages->setCurrentIndex(1);
+    m_asking.exit(Accepted);
+}
+
+void SignDialog::refuse(const Line &line, const QString &reason)
+{
+    m_opened.clear();
+    m_problem->setText(reason);
+    line.passPhrase->setFocus();
+    line.passPhrase->selectAll();
+}
+
+const SigningKey &SignDialog::keyOf(const QString &company) const
+{
+    return m_opened.at(foldKey(company));
+}
+
+void SignDialog::reject()
+{
+    m_cancelled = true;
+    if (m_asking.isRunning()) {
+        m_asking.exit(Rejected);
+        return;
+    }
+    m_cancel->setEnabled(false);
+    m_message->setText(texts("SIGN_STOPPING"));
+}
+
+void SignDialog::showMessage(int number, const QString &subject)
+{
+    m_message->setText(texts("SIGN_MESSAGE", number, m_messages));
+    m_subject->setText(subject);
+}
+
+void SignDialog::showProgress(int percent)
+{
+    m_progress->setValue(percent);
+}
+
+void SignDialog::showResult(int done, int failed)
+{
+    m_result->setText(texts("SIGN_RESULT", done, failed));
+}
+
+void SignDialog::showFailure(const QString &subject, const QString &reason)
+{
+    m_failures->addItem(subject + "\n" + reason);
+    m_failures->show();
+}

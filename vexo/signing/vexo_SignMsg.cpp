@@ -1,0 +1,404 @@
+#include "vexo/signing/vexo_SignMsg.h"
+#include "commkit/CustDialogs.h"
+#include "commkit/secrets.h"
+#include "vexo/signing/build.h"
+#include "vexo/signing/outbox.h"
+#include "vexo/signing/signature.h"
+#include "vexo/signing/signdialog.h"
+#include "vexo/signing/signingtypes.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QFile>
+
+std::function<Interchange(const MessageKey &, const EnvelopeData &)> interchangeBuilder;
+
+namespace {
+
+const Texts texts("vexo_SignMsg.lng");
+constexpr int stepsOfMessage = 20;
+
+// One run at a time: the event loop turns while messages are signed, and the import queue may wake up in it.
+bool running = false;
+struct Running
+{
+    Running() { running = true; }
+    ~Running() { running = false; }
+};
+
+void log(const QString &text, bool success, const char *category = "SECURITY")
+{
+    Host::instance().data->log(text, "VEXO", category, success);
+}
+
+// Keeps a message for this run. Whatever happens, it is free again when this goes.
+class MessageLock
+{
+public:
+    explicit MessageLock(const MessageKey &message) : m_message(message) { }
+    MessageLock(const MessageLock &) = delete;
+    MessageLock &operator=(const MessageLock &) = delete;
+    ~MessageLock()
+    {
+        try {
+            aVexo_common->SetTotalLock(m_message, false);
+        } catch (const Error &error) {
+            qWarning("%s stays locked: %s", qPrintable(m_message.text()), error.what());
+        }
+    }
+
+private:
+    MessageKey m_message;
+};
+
+struct Entry
+{
+    MessageKey message;
+    Row header;
+    std::unique_ptr<MessageLock> lock;
+    SignResult *result;
+    int steps = stepsOfMessage; // of the progress
+
+    QString company() const { return header.text("SID"); }
+    QString subject(const QString &language) const { return messageSubject(message, header, language); }
+};
+
+template <typename... A>
+BuildError failure(const char *key, const A &...arguments)
+{
+    return BuildError(1, texts(key, arguments...), texts.log(key, arguments...));
+}
+
+// ---------------------------------------------------------------- one message
+
+bool debugMode()
+{
+    return Host::instance().data->parameter("DEBUG", "DEBUGMODE") != "FALSE";
+}
+
+void writeFile(const QString &path, const QByteArray &content)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.flush())
+        throw failure("ERR_FILE_NOT_EXIST_AF_ENC", path);
+}
+
+// The signed interchange. In debug mode what was signed, and the result, stay beside the message's file.
+QByteArray signInterchange(const Interchange &interchange, bool inParts, const OpenedKey &key, const QString &debugBase)
+{
+    const QByteArray content = signedPart(interchange.text);
+    if (content.isEmpty())
+        throw failure("ERR_NOTHING_TO_SIGN");
+    QByteArray result = withSignature(interchange.text, key.sign(content).toLatin1());
+    if (result.isEmpty())
+        throw failure("ERR_NO_SIGNATURE");
+    if (inParts)
+        result += "\r\n";
+    if (!debugBase.isEmpty()) {
+        writeFile(debugBase + ".D", content);
+        writeFile(debugBase + ".SGN", result);
+    }
+    return result;
+}
+
+// Builds, signs, encrypts and files one message; throws Error and leaves it as it was.
+void signMessage(const Entry &entry, const SigningKey &key, const std::function<void()> &step)
+{
+    const QString company = entry.company(), sender = selectRow("CMPY_C", {{"SID", company}}).text("EMAIL");
+    if (isBlank(sender))
+        throw failure("ERR_SENDER_EMAIL");
+    const QString reference = GetICRNo(company);
+    if (reference.isEmpty())
+        throw failure("ERR_GET_ICR");
+
+    const QDateTime declared = CurrentDT();
+    const bool debug = debugMode();
+    const CertificateData &certificate = key.key->certificate();
+    const Interchange interchange = interchangeBuilder(entry.message,
+        {.reference = reference,
+            .declared = declared,
+            .signer = signerOf(key.entry, certificate),
+            .progress = step,
+            .debugFolder = debug ? WorkPath : QString()});
+
+    const QString file = GetTemporaryFile(WorkPath, {}, ".MSG");
+    try {
+        step();
+        const QByteArray content =
+            signInterchange(interchange, signingType(entry.message.type).inParts, *key.key, debug ? file.chopped(4) : QString());
+        step();
+        const Row receiver = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}});
+        writeFile(file,
+            Host::instance().security->encrypt(content,
+                {.receiver = receiver.text("CERTDN"),
+                    .from = sender,
+                    .to = receiver.text("EMAIL"),
+                    .subject = mailSubject(entry.message, entry.header),
+                    .tag = reference + "." + mailbox(company)}));
+        step();
+        try {
+            fileInOutbox({.message = entry.message,
+                .company = company,
+                .reference = reference,
+                .sequence = interchange.sequence,
+                .declared = declared,
+                .signer = certificate.name,
+                .receiver = receiver.text("EMAIL"),
+                .file = file});
+        } catch (const Error &error) {
+            log(texts.log("LOG_ERROR_INS_OB", entry.subject(gsSysLang), error.text()), false, "OPER");
+            throw;
+        }
+        step();
+    } catch (...) {
+        if (!debug)
+            QFile::remove(file);
+        throw;
+    }
+}
+
+// The same as an answer: nothing when the message is signed and filed.
+std::optional<BuildError> trySignMessage(const Entry &entry, const SigningKey &key, const std::function<void()> &step)
+{
+    try {
+        signMessage(entry, key, step);
+        entry.result->outcome = SignResult::Signed;
+        log(texts.log("LOG_SIGN_SUCCESS", entry.subject(gsSysLang)), true);
+        return {};
+    } catch (const BuildError &error) {
+        entry.result->reason = error.text();
+        entry.result->outcome = SignResult::Failed;
+        return error;
+    } catch (const std::exception &error) {
+        entry.result->reason = QString::fromUtf8(error.what());
+        entry.result->outcome = SignResult::Failed;
+        return BuildError(1, entry.result->reason, entry.result->reason);
+    }
+}
+
+// ---------------------------------------------------------------- a run with its user
+
+// Takes the messages that are free and still ready to be signed, and tells the user of each other one.
+std::vector<Entry> collect(QList<SignResult> &results)
+{
+    std::vector<Entry> entries;
+    for (SignResult &result : results) {
+        const SigningType &type = signingType(result.message.type);
+        const char *table = messageType(result.message.type).table;
+        const auto read = [&] { return selectRow(table, result.message.where()); };
+        if (!aVexo_common->TakeTotalLock(result.message)) {
+            const Row header = read();
+            result.reason = header.exists() ? lockedText(result.message, header) : texts("MSG_GONE");
+        } else {
+            Entry entry {result.message, {}, std::make_unique<MessageLock>(result.message), &result};
+            entry.header = read();
+            if (entry.header.toBool("DELETED") || !IsGeneralStatus(gsCompleted, entry.header.toInt("STATUS")))
+                result.reason = texts("MSG_NOT_READY", entry.subject(gsUserLang));
+            for (const char *counted : type.counted)
+                if (counted)
+                    entry.steps += countRows(counted, result.message.where());
+            if (result.reason.isEmpty())
+                entries.push_back(std::move(entry));
+        }
+        if (!result.reason.isEmpty())
+            MessageDlgC(result.reason, mtInformation);
+    }
+    return entries;
+}
+
+// The companies whose keys the run needs; a company without a profile can't sign, and is told to the user.
+QStringList companiesOf(const std::vector<Entry> &entries)
+{
+    QStringList companies;
+    for (const Entry &entry : entries) {
+        const QString company = entry.company();
+        if (companies.contains(company, Qt::CaseInsensitive))
+            continue;
+        if (isBlank(company) || countRows("CMPY_C", {{"SID", company}}) == 0) {
+            const QString problem = isBlank(company) ? texts("STR_NO CMPY_SPECIFY") : company;
+            MessageDlgC(texts("MSG_CMPY_INFO_MISS", "(" + problem + ")"), mtInformation);
+            return {};
+        }
+        companies << company;
+    }
+    return companies;
+}
+
+// Moves the bar, and lets the user press Cancel.
+class Progress
+{
+public:
+    Progress(SignDialog &dialog, const std::vector<Entry> &entries) : m_dialog(dialog)
+    {
+        for (const Entry &entry : entries)
+            m_total += entry.steps;
+        m_sinceShown.start();
+    }
+    void begin(const Entry &entry) // a message that failed made fewer steps than it was counted for
+    {
+        m_position = m_end;
+        m_end += entry.steps;
+        show();
+    }
+    void step()
+    {
+        m_position = qMin(m_position + 1, m_end);
+        if (m_sinceShown.elapsed() > 40)
+            show();
+    }
+    void finish()
+    {
+        m_position = m_end;
+        show();
+    }
+
+private:
+    void show()
+    {
+        m_dialog.showProgress(100 * m_position / m_total);
+        QCoreApplication::processEvents();
+        m_sinceShown.restart();
+    }
+    SignDialog &m_dialog;
+    int m_position = 0, m_end = 0, m_total = 0;
+    QElapsedTimer m_sinceShown;
+};
+
+// Reports a failure; false when the user wants no more.
+bool goesOnAfter(const BuildError &error, const Entry &entry, bool isLast)
+{
+    log(texts.log("LOG_SIGN_FAIL", entry.subject(gsSysLang), error.log), false);
+    const QString what = texts("MSG_SIGN_FAIL", entry.subject(gsUserLang)) + "\r\n" + texts("STR_ERR_CODE", error.code);
+    if (isLast)
+        return MessageDlgC(what, mtError), true;
+    return MessageDlgC(what + "\r\n" + texts("MSG_ASK_PROCESS_NEXT"), mtError, mbYesNo) != mrNo;
+}
+
+void tellSummary(int messages, int done, int failed)
+{
+    const int skipped = messages - done - failed;
+    QString summary = (skipped ? texts("MSG_SUM_TOTAL", messages) : texts("MSG_SUM_TOTAL_SIGN", messages)) + "\t\r\n"
+        + texts("MSG_SUM_SUCCESS", done) + "\r\n" + texts("MSG_SUM_FAIL", failed);
+    if (skipped)
+        summary += "\r\n" + texts("MSG_SUM_SKIP", skipped);
+    MessageDlgC(summary, mtInformation);
+}
+
+void runAttended(QList<SignResult> &results, QWidget *parent)
+{
+    std::vector<Entry> entries = collect(results);
+    if (entries.empty()) {
+        MessageDlgC(texts("MSG_CANT_SIGN"), mtInformation);
+        return;
+    }
+    const QStringList companies = companiesOf(entries);
+    if (companies.isEmpty())
+        return;
+    const int messages = int(entries.size());
+    SignDialog dialog(companies, messages, parent);
+    if (!dialog.openKeys())
+        return;
+
+    Progress progress(dialog, entries);
+    int done = 0, failed = 0;
+    bool goesOn = true;
+    for (Entry &entry : entries) {
+        if (goesOn && !dialog.isCancelled()) {
+            dialog.showMessage(done + failed + 1, entry.subject(gsUserLang));
+            progress.begin(entry);
+            const auto error = trySignMessage(entry, dialog.keyOf(entry.company()), [&] { progress.step(); });
+            ++(error ? failed : done);
+            dialog.showResult(done, failed);
+            if (error) {
+                dialog.showFailure(entry.subject(gsUserLang), error->text());
+                goesOn = goesOnAfter(*error, entry, &entry == &entries.back());
+            }
+        }
+        entry.lock.reset();
+    }
+    progress.finish();
+    tellSummary(messages, done, failed);
+}
+
+// ---------------------------------------------------------------- a run on its own
+
+// Keys of some authorities are registered under codes of their series; a company's settings name the authority.
+QStringList keyCodes(const QString &authority)
+{
+    return authority == "DS" ? QStringList {"DS", "D4", "D7"}
+        : authority == "DZ"  ? QStringList {"DZ", "DX"}
+                             : QStringList {authority};
+}
+
+SigningKey openStoredKey(const QString &company)
+{
+    const Row settings = selectRow("CMPY_C", {{"SID", company}});
+    const QStringList codes = keyCodes(settings.text("SIGNCA"));
+    SecurityManager &security = *Host::instance().security;
+    for (const KeyEntry &key : security.keys(KeyPurpose::Signing))
+        if (codes.contains(key.authority) && sameText(key.serialNumber, settings.text("SIGNSN")))
+            return {key, security.open(key, Decrypt(settings.text("SIGNPWD")))};
+    throw Error(texts("SIGN_KEY_MISSING", company));
+}
+
+void runUnattended(SignResult &result)
+{
+    const QString key = result.message.text();
+    const auto refuse = [&](const QString &reason) {
+        log(texts("LOG_AUTO_SIGN_FAIL", key, reason), false);
+        result.outcome = SignResult::Failed;
+        result.reason = texts("MSG_AUTO_SIGN_FAIL", key, reason);
+    };
+    if (running)
+        return refuse(texts("MSG_RUNNING"));
+    const Running guard;
+    try {
+        if (!aVexo_common->TakeTotalLock(result.message, false))
+            return refuse(texts("MSG_CM_LOCKED", key));
+        Entry entry {result.message, {}, std::make_unique<MessageLock>(result.message), &result};
+        entry.header = selectRow(messageType(result.message.type).table, result.message.where());
+        const SigningKey opened = openStoredKey(entry.company());
+        if (const auto error = trySignMessage(entry, opened, [] {})) {
+            log(texts.log("LOG_AUTO_SIGN_FAIL_EC", key, error->code, error->log), false);
+            result.reason = texts("MSG_AUTO_SIGN_FAIL_EC", key, error->code, error->text());
+        }
+    } catch (const std::exception &error) {
+        refuse(QString::fromUtf8(error.what()));
+    }
+}
+
+void refreshOutbox()
+{
+    if (FolderManager *folders = Host::instance().folders)
+        folders->refresh();
+}
+
+}
+
+QList<SignResult> signMessages(const QList<MessageKey> &messages, QWidget *parent)
+{
+    QList<SignResult> results;
+    for (const MessageKey &message : messages)
+        results << SignResult {message, SignResult::Skipped, {}};
+    if (running) {
+        MessageDlgC(texts("MSG_RUNNING"), mtInformation);
+        return results;
+    }
+    const Running guard;
+    try {
+        runAttended(results, parent);
+        refreshOutbox();
+    } catch (const std::exception &error) {
+        MessageDlgC(QString::fromUtf8(error.what()), mtError);
+    }
+    return results;
+}
+
+SignResult signUnattended(const MessageKey &message)
+{
+    SignResult result {message, SignResult::Skipped, {}};
+    if (message.type == "EMCM01") // the only type that is imported
+        runUnattended(result);
+    return result;
+}

@@ -1,0 +1,291 @@
+#include "host/security/issuekeys.h"
+#include "host/security/keystore.h"
+#include "tests/support/database.h"
+#include "commkit/CustDialogs.h"
+#include "commkit/secrets.h"
+#include "vexo/signing/build.h"
+#include "vexo/signing/outbox.h"
+#include "vexo/signing/signature.h"
+#include "vexo/signing/signdialog.h"
+#include "vexo/signing/vexo_SignMsg.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QLineEdit>
+#include <QProcess>
+#include <QPushButton>
+#include <QTimer>
+
+extern std::function<Interchange(const MessageKey &, const EnvelopeData &)> interchangeBuilder;
+
+namespace {
+
+constexpr int validated = 0x03;
+
+class SigningTest : public DatabaseTest
+{
+protected:
+    SigningTest()
+    {
+        aVexo_common = &common;
+        Host::instance().security = &store;
+        data.parameters["DEBUG/DEBUGMODE"] = "FALSE";
+        insertData("CMPY_C", {{"SID", "DEMO001"}, {"NAME", "Demo Lines"}, {"EMAIL", "ops@demo.example"}, {"ICR_SEQ", 42}});
+        key = issueDemoKeys("DEMO001", "Ann Lee", "secret");
+        interchangeBuilder = [this](const MessageKey &message, const EnvelopeData &envelope) {
+            envelope.progress();
+            if (atBuild)
+                atBuild(message);
+            return Interchange {
+                "UNB+RUSH+" + envelope.reference.toLatin1() + "'USH+A'BGM+?'UST+'UST+01+3'USR+X'UNT+1'UNZ+1'", "DEMO001", 7};
+        };
+    }
+    ~SigningTest() override { aVexo_common = nullptr; }
+
+    MessageKey manifest(const QString &umr, const QString &company = "DEMO001")
+    {
+        insertData("M_CM", {{"UMR", umr}, {"SID", company}, {"STATUS", validated}, {"MFT_REF_NO", "V1"}, {"TXPRT_MODE", "1"}});
+        return {"EMCM01", {umr}};
+    }
+
+    // Signs as a user who types the pass phrase, or cancels when there is none.
+    QList<SignResult> sign(const QList<MessageKey> &messages, const QString &passPhrase = "secret")
+    {
+        QTimer user;
+        QObject::connect(&user, &QTimer::timeout, [&] {
+            auto *dialog = qobject_cast<SignDialog *>(QApplication::activeModalWidget());
+            if (!dialog)
+                return;
+            user.stop();
+            for (auto *edit : dialog->findChildren<QLineEdit *>())
+                edit->setText(passPhrase);
+            dialog->findChild<QPushButton *>(passPhrase.isEmpty() ? "btnCancel" : "btnSign")->click();
+        });
+        user.start(1);
+        return signMessages(messages, nullptr);
+    }
+
+    static QList<int> outcomes(const QList<SignResult> &results)
+    {
+        QList<int> list;
+        for (const SignResult &result : results)
+            list << result.outcome;
+        return list;
+    }
+
+    QStringList messageFiles() const { return QDir(WorkPath).entryList(QDir::Files); }
+    int locked() const { return countRows("M_CM", {{"TOTALLOCK", 1}}); }
+
+    QByteArray openssl(const QStringList &arguments, const QByteArray &input)
+    {
+        QProcess process;
+        process.setWorkingDirectory(KeyStore::folder());
+        process.start("openssl", arguments);
+        process.write(input);
+        process.closeWriteChannel();
+        process.waitForFinished();
+        EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().toStdString();
+        return process.readAllStandardOutput();
+    }
+
+    TVexo_common common;
+    KeyStore store;
+    KeyEntry key;
+    std::function<void(const MessageKey &)> atBuild;
+};
+
+}
+
+TEST(SignatureTest, TagsCountAtTheStartOfASegmentOnly)
+{
+    const QByteArray text = "UNB+RUSH+1'UNH+?'USH+'USH+7'FTX+?'UST+?\?'UST+1'USR+X'UNT+9'";
+    EXPECT_EQ(signedPart(text), "USH+7'FTX+?'UST+?\?'");
+    EXPECT_EQ(withSignature(text, "AB"), "UNB+RUSH+1'UNH+?'USH+'USH+7'FTX+?'UST+?\?'UST+1'USR+AB'UNT+9'");
+    EXPECT_EQ(withSignature(text, ""), "");
+    for (const char *incomplete : {"", "USH+1'USR+X'", "UST+1'USR+X'", "USH+1'UST+1'", "USH+1'UST+1'USR+X"})
+        EXPECT_EQ(signedPart(incomplete), "") << incomplete;
+}
+
+TEST_F(SigningTest, ReferencesCountAndWrap)
+{
+    EXPECT_EQ(interchangeReference({2024, 11, 5}, 42), "MVE4B050000042");
+    EXPECT_EQ(interchangeReference({2031, 1, 31}, 9999999), "MVE11319999999");
+    struct
+    {
+        QVariant stored;
+        const char *issued;
+        int next;
+    } cases[] {{42, "0000042", 43}, {{}, "0000001", 2}, {0, "0000001", 2}, {9999999, "9999999", 1}, {123456789, "0000001", 2}};
+    for (const auto &one : cases) {
+        updateData("CMPY_C", {{"ICR_SEQ", one.stored}}, {{"SID", "DEMO001"}});
+        EXPECT_EQ(GetICRNo("DEMO001").mid(7), one.issued);
+        EXPECT_EQ(selectRow("CMPY_C", {{"SID", "DEMO001"}}).toInt("ICR_SEQ"), one.next);
+    }
+    insertData("MSG_LOG", {{"SID", "DEMO001"}, {"ICR", interchangeReference(QDate::currentDate(), 2)}});
+    EXPECT_EQ(GetICRNo("DEMO001"), ""); // logged already
+    EXPECT_EQ(GetICRNo("DEMO001").mid(7), "0000003");
+    EXPECT_EQ(GetICRNo("NOBODY"), "");
+}
+
+TEST_F(SigningTest, SignedMessagesLieInTheOutboxForTheReceiver)
+{
+    MessageAnswers answers;
+    EXPECT_EQ(outcomes(sign({manifest("A1")})), QList {int(SignResult::Signed)});
+    EXPECT_EQ(answers.messages(), QStringList("Messages: 1\t\r\nSigned: 1\r\nFailed: 0"));
+
+    const Row entry = selectRow("MSG_LOG", {});
+    EXPECT_EQ(entry.text("ICR").mid(7), "0000042");
+    EXPECT_EQ(entry.text("UXR") + entry.text("REF_NO") + entry.text("MSN"), "A1V17");
+    EXPECT_EQ(countRows("MSG_FLDR", {{"UR", entry.toInt("UR")}, {"FLDR_CODE", "OUTBOX"}}), 1);
+    const Row header = selectRow("M_CM", {{"UMR", "A1"}});
+    EXPECT_EQ(header.text("CR_SIGN_NAME"), "Ann Lee");
+    EXPECT_EQ(header.toInt("STATUS"), 0x07);
+    EXPECT_FALSE(header.toBool("TOTALLOCK"));
+
+    QFile file(entry.text("FILENAME"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QString customs = selectRow("SIGN_KEY", {{"PURPOSE", "RECEIVE"}}).text("FILENAME").replace(".pem", ".key");
+    const QByteArray interchange = openssl({"cms", "-decrypt", "-inkey", customs}, file.readAll());
+    EXPECT_TRUE(interchange.startsWith("UNB+RUSH+MVE"));
+    EXPECT_TRUE(interchange.endsWith("'UNT+1'UNZ+1'\r\n"));
+    const QByteArray signature = interchange.mid(interchange.indexOf("USR+") + 4, 512);
+    EXPECT_EQ(signature, store.open(key, "secret")->sign("USH+A'BGM+?'UST+'").toLatin1());
+}
+
+TEST_F(SigningTest, StatusWordsFollowTheType)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"STATUS", 0x2B}});
+    insertData("M_QR", {{"REF_NO", "Q1"}, {"STATUS", 0x4B}});
+    insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"STATUS", 0x4B}});
+    insertData("M_CI", {{"SID", "DEMO001"}, {"SEQUENCE", 3}, {"MSG_FUNC", "9"}, {"STATUS", 0x4B}});
+    const int id =
+        insertData("DELTA_CM", {{"UMR", "A1"}, {"SID", "DEMO001"}, {"MSG_ID", "EMDL01"}, {"VERSION", 2}, {"STATUS", 0x4B}})
+            .toInt();
+    struct
+    {
+        MessageKey message;
+        int status;
+        const char *related, *reference;
+    } cases[] {{{"EMCM01", {"A1"}}, 0x0F, "A1", ""}, {{"EMQR01", {"Q1"}}, 0x07, "", "Q1"}, {{"EMDR01", {"D1"}}, 0x07, "", "D1"},
+        {{"EMCI01", {"DEMO001", 3}}, 0x07, "", "3"}, {{"EMDL01", {id}}, 0x07, "A1", ""}, {{"EMMT01", {id}}, 0x07, "A1", ""}};
+    for (const auto &one : cases) {
+        fileInOutbox({.message = one.message, .company = "DEMO001", .reference = "R", .declared = CurrentDT(), .signer = "Ann"});
+        const Row header = selectRow(messageType(one.message.type).table, one.message.where());
+        EXPECT_EQ(header.toInt("STATUS"), one.status) << one.message.type.toStdString();
+        const Row entry = selectRows("MSG_LOG", {{"MSG_ID", one.message.type}}).first();
+        EXPECT_EQ(entry.text("UXR"), one.related);
+        EXPECT_EQ(entry.text("REF_NO"), *one.reference || one.message.type == "EMCM01" ? one.reference : QString::number(id));
+        EXPECT_FALSE(entry.text("SUBJECT").isEmpty());
+    }
+    EXPECT_TRUE(selectRow("MSG_LOG", {{"MSG_ID", "EMDL01"}}).text("DETAILS").startsWith("UMR A1"));
+}
+
+// Whatever goes wrong, the message is as it was, nothing is left in the work folder, and it can be signed again.
+TEST_F(SigningTest, AFailureLeavesTheMessageAsItWas)
+{
+    MessageAnswers answers;
+    const MessageKey message = manifest("A1");
+    const auto failsBy = [&](const char *what, std::function<void()> breakIt, std::function<void()> mendIt) {
+        SCOPED_TRACE(what);
+        data.entries.clear();
+        breakIt();
+        EXPECT_EQ(outcomes(sign({message})), QList {int(SignResult::Failed)});
+        mendIt();
+        const Row header = selectRow("M_CM", message.where());
+        EXPECT_EQ(header.toInt("STATUS"), validated);
+        EXPECT_TRUE(header.isNull("CR_SIGN_NAME"));
+        EXPECT_EQ(countRows("MSG_LOG"), 0);
+        EXPECT_EQ(messageFiles(), QStringList());
+        EXPECT_EQ(locked(), 0);
+        EXPECT_TRUE(data.entries.last().startsWith("SECURITY FAILED"));
+    };
+    failsBy(
+        "outbox", [&] { refuse("INSERT", "MSG_FLDR"); },
+        [&] {
+            EXPECT_TRUE(data.entries.first().startsWith("OPER FAILED"));
+            allow("MSG_FLDR");
+        });
+    failsBy(
+        "builder", [&] { atBuild = [](const MessageKey &) { throw BuildError(8197, "no", "no"); }; }, [&] { atBuild = {}; });
+    const Where customs {{"SID", "GOVERNMENT"}};
+    const QVariant receiver = selectRow("EMAILS", customs).value("CERTDN");
+    failsBy(
+        "receiver",
+        [&] {
+            updateData("EMAILS", {{"CERTDN", "CN=Nobody"}}, customs);
+        },
+        [&] {
+            updateData("EMAILS", {{"CERTDN", receiver}}, customs);
+        });
+    failsBy(
+        "sender",
+        [&] {
+            updateData("CMPY_C", {{"EMAIL", ""}}, {});
+        },
+        [&] {
+            updateData("CMPY_C", {{"EMAIL", "a@b"}}, {});
+        });
+    EXPECT_EQ(outcomes(sign({message})), QList {int(SignResult::Signed)});
+}
+
+TEST_F(SigningTest, MessagesInUseAreLeftOutAndNoLockRemains)
+{
+    const QList<MessageKey> messages {manifest("A1"), manifest("A2"), manifest("A3")};
+    {
+        MessageAnswers answers;
+        EXPECT_EQ(outcomes(sign(messages, "")), (QList<int>(3, SignResult::Skipped))); // cancelled
+        EXPECT_TRUE(answers.messages().isEmpty());
+        EXPECT_EQ(locked(), 0);
+    }
+    {
+        MessageAnswers answers;
+        sign(messages + QList {manifest("B1", "NOBODY")});
+        EXPECT_TRUE(answers.messages().value(0).contains("(NOBODY)"));
+        EXPECT_EQ(locked(), 0);
+    }
+    updateData("M_CM", {{"LOCK_USR", "U2;"}}, {{"UMR", "A1"}});
+    updateData("M_CM", {{"STATUS", 1}}, {{"UMR", "A2"}}); // changed by someone after it was selected
+    MessageAnswers answers;
+    EXPECT_EQ(outcomes(sign(messages)), (QList<int> {SignResult::Skipped, SignResult::Skipped, SignResult::Signed}));
+    EXPECT_EQ(answers.messages().size(), 3);
+    EXPECT_EQ(locked(), 0);
+    EXPECT_TRUE(sign(messages.mid(0, 2)).at(1).reason.contains("Validate it again"));
+    EXPECT_EQ(answers.messages().last(), "There is nothing to sign.");
+}
+
+TEST_F(SigningTest, AfterAFailureTheUserMayStop)
+{
+    const QList<MessageKey> messages {manifest("A1"), manifest("A2"), manifest("A3")};
+    atBuild = [](const MessageKey &message) {
+        if (message.text() == "A1")
+            throw BuildError(8197, "no", "no");
+    };
+    MessageAnswers answers {mrNo, mrOk};
+    EXPECT_EQ(outcomes(sign(messages)), (QList<int> {SignResult::Failed, SignResult::Skipped, SignResult::Skipped}));
+    EXPECT_EQ(answers.messages().last(), "Messages: 3\t\r\nSigned: 0\r\nFailed: 1\r\nNot signed: 2");
+    EXPECT_EQ(locked(), 0);
+
+    MessageAnswers others;
+    atBuild = [](const MessageKey &) { QApplication::activeModalWidget()->close(); }; // Cancel while A1 is being signed
+    EXPECT_EQ(outcomes(sign(messages)), (QList<int> {SignResult::Signed, SignResult::Skipped, SignResult::Skipped}));
+}
+
+TEST_F(SigningTest, ImportedManifestsAreSignedWithTheStoredKey)
+{
+    const MessageKey message = manifest("A1"), other = manifest("A2");
+    SignResult second;
+    atBuild = [&](const MessageKey &) { second = signUnattended(other); }; // the import queue wakes up in the middle
+    EXPECT_EQ(signUnattended(message).outcome, SignResult::Signed);
+    EXPECT_EQ(second.outcome, SignResult::Failed);
+    EXPECT_TRUE(second.reason.contains("being signed already"));
+
+    atBuild = {};
+    updateData("CMPY_C", {{"SIGNPWD", Encrypt("wrong")}}, {});
+    const SignResult failed = signUnattended(other);
+    EXPECT_EQ(failed.reason, "Manifest A2 was not signed: The pass phrase is wrong.");
+    EXPECT_TRUE(data.entries.last().startsWith("SECURITY FAILED"));
+    EXPECT_FALSE(data.entries.join("").contains("wrong\""));
+    EXPECT_EQ(locked(), 0);
+    EXPECT_EQ(signUnattended({"EMQR01", {"Q1"}}).outcome, SignResult::Skipped);
+}

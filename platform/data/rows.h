@@ -24,6 +24,8 @@ public:
     double toDouble(ColumnName column) const { return value(column).toDouble(); }
     QDateTime toDateTime(ColumnName column) const { return value(column).toDateTime(); }
 
+    bool has(ColumnName column) const { return m_data && m_data->index.contains(column.hash()); }
+
     // The same by position, for loops that look a column up once.
     int indexOf(ColumnName column) const;
     const QVariant &value(int column) const;

@@ -11,7 +11,10 @@ namespace {
 
 const Texts texts("vexo_validator.lng");
 
-bool isDigit(QChar c) { return c >= '0' && c <= '9'; }
+bool isDigit(QChar c)
+{
+    return c >= '0' && c <= '9';
+}
 
 bool isTime(const QString &value)
 {
@@ -43,7 +46,8 @@ bool isLocation(const QString &value)
 }
 
 // "9(13)v99" allows 13 digits, a point and 2 digits, with a sign before them.
-struct NumberPicture {
+struct NumberPicture
+{
     int whole = -1, decimals = 0; // whole is -1 when it is no picture of a number
 
     explicit NumberPicture(const QString &picture)
@@ -84,13 +88,14 @@ bool fitsMask(const QString &value, const QString &mask)
             pattern += c == '*' ? ".*" : c == '?' ? "." : QRegularExpression::escape(QString(c));
         }
     }
-    const QRegularExpression whole("\\A(?:" + pattern + ")\\z",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    const QRegularExpression whole(
+        "\\A(?:" + pattern + ")\\z", QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
     return whole.match(value).hasMatch();
 }
 
 // The characters of "vexo_char.map": a code of four hexadecimal digits a line, or a range such as 0020-007E.
-struct CharacterMap {
+struct CharacterMap
+{
     std::bitset<0x10000> allowed;
 
     void read()
@@ -142,11 +147,10 @@ QString offending(const QString &text, Allowed allowed, bool nameLineBreaks = tr
 
 bool MatchFormat(const QString &value, const QString &picture)
 {
-    static const QHash<QString, QRegularExpression> patterns{
+    static const QHash<QString, QRegularExpression> patterns {
         {"NNNNNNNN-NNN", QRegularExpression("\\A\\d{8}-[A-Z0-9]\\d{2}\\z")},
         {"N", QRegularExpression("\\w")},
-        {"AIR_MREFNO",
-            QRegularExpression("\\A([A-Z0-9]{2} |[A-Z0-9] [A-Z0-9]| [A-Z0-9]{2}|[A-Z0-9]{3})-[A-Z0-9]{8}\\z")},
+        {"AIR_MREFNO", QRegularExpression("\\A([A-Z0-9]{2} |[A-Z0-9] [A-Z0-9]| [A-Z0-9]{2}|[A-Z0-9]{3})-[A-Z0-9]{8}\\z")},
         {"MREFNO", QRegularExpression("\\A[A-Z0-9]{2,3}-[A-Z0-9]{8}\\z")},
         {"AIR_MREF", QRegularExpression("\\A[A-Z0-9]{3,8}\\z")},
         {"NON_AIR_MREF", QRegularExpression("\\w")},
@@ -199,14 +203,19 @@ QString ChkContactNo(const QString &text)
         false);
 }
 
-bool ValidChar(QChar c) { return characters().allowed.test(c.unicode()); }
+bool ValidChar(QChar c)
+{
+    return characters().allowed.test(c.unicode());
+}
 
-void readCharacterMap() { characters().read(); }
+void readCharacterMap()
+{
+    characters().read();
+}
 
 bool IsHalfandFullWidth(const QString &text)
 {
-    return std::all_of(
-        text.begin(), text.end(), [](QChar c) { return c.unicode() >= 0xFF00 && c.unicode() <= 0xFFEF; });
+    return std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() >= 0xFF00 && c.unicode() <= 0xFFEF; });
 }
 
 QString FromFull2Half(const QString &text)
@@ -219,4 +228,7 @@ QString FromFull2Half(const QString &text)
     return half;
 }
 
-QString removeLFCR(QString text) { return text.replace('\r', ' ').replace('\n', ' '); }
+QString removeLFCR(QString text)
+{
+    return text.replace('\r', ' ').replace('\n', ' ');
+}

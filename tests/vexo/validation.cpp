@@ -1,0 +1,194 @@
+// Each case of validation_cases.txt is a manifest, changed, and the log that it must give.
+
+#include "tests/support/database.h"
+#include "commkit/common.h"
+#include "vexo/validation/formats.h"
+#include "vexo/validation/tables.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QDir>
+#include <QFile>
+#include <QRegularExpression>
+#include <QStringEncoder>
+
+namespace {
+
+QString contentOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+// The fixture's rows; the first two columns of the message tables are added.
+using Values = QHash<QString, QString>;
+const QList<QPair<QString, QString>> manifest {
+    {"CM",
+        "STATEMENT=1|APP_TYPE=785|VERSION=1|MSG_FUNC=9|COMM_AGREE=ENG|STATEIISENT=False|STORE_HELD_DECLARE=False|"
+        "STORE_LOAD_DECLARE=False|CR_BRNO=12345678-001|CR_NAME=DEMO LINE|CR_ADDR1=1 PIER ROAD|MFT_REF_NO=V001|TXPRT_MODE=1|"
+        "VESSEL_ID=9123456|IO_BOUND=I|SHIP_DATE=2025/03/01|ACTEST=A|DECLARE_CODE=001"},
+    {"MASTER", "MASTER_ID=1|MASTER_REF=BL0001|CONSOLIDATION=False|AMEND=False"},
+    {"CNSGNT",
+        "MASTER_ID=1|CON_ID=1|CNOR_NAME=SHIPPER|CNOR_ADDR1=A ST|CNEE_NAME=BUYER|CNEE_ADDR1=B ST|LOAD_PORT=CNSHA|"
+        "REP_PORT=CNSHA|TXSHIPMENT=False|AMEND=False"},
+    {"CARGO",
+        "MASTER_ID=1|CON_ID=1|CARGO_ID=1|GOOD_DESC=TOYS|CONTAINERIZED=False|MARKS_NOS=N/M|CAR_PKGTYPE=CT|CAR_PKG=10|"
+        "CAR_WGT=100|CAR_WGTUNIT=KGM|CAR_VOL=2|CAR_VOLUNIT=MTQ|AMEND=False"},
+};
+const QList<QPair<QString, QString>> emptyContainer {
+    {"CM",
+        "ID=1|MSG_ID=EMMT01|UMR=5M0ABCDE00001W|STATEMENT=1|APP_TYPE=785|VERSION=2|SEQUENCE=1|MSG_FUNC=4|CR_BR=12345678-001|"
+        "MFT_REF_NO=V001|TXPRT_MODE=1|VESSEL_ID=9123456|IO_BOUND=I|SHIP_DATE=2025/03/01"},
+    {"MASTER", "MASTER_ID=1|MASTER_REF=BL0001|CONSOLIDATION=False|AMEND_IND=A"},
+    {"CNSGNT",
+        "MASTER_ID=1|CON_ID=1|CNOR_NAME=SHIPPER|CNOR_ADDR1=A ST|CNEE_NAME=BUYER|CNEE_ADDR1=B ST|LOAD_PORT=CNSHA|"
+        "REP_PORT=CNSHA|TXSHIPMENT=False|HDL_LOC=XXXX|HDL_LOC_DESC=PIER"},
+    {"CARGO",
+        "MASTER_ID=1|CON_ID=1|CARGO_ID=1|GOOD_DESC=TOYS|CONTAINERIZED=False|MARKS_NOS=N/M|CAR_PKGTYPE=CT|CAR_PKG=10|"
+        "CAR_WGT=100|CAR_WGTUNIT=KGM|CAR_VOL=2|CAR_VOLUNIT=MTQ"},
+};
+
+class ValidationTest : public DatabaseTest
+{
+protected:
+    TVexo_common common;
+    QString type = "EMCM01";
+
+    ValidationTest()
+    {
+        aVexo_common = &common;
+        gsUserLang = gsSysLang = "echo"; // texts are kept by language
+        echoTexts();
+        insertRows("PORT", {"LANG_ID", "PORT"}, {{"echo", "CNSHA"}});
+        insertRows("IATA", {"LANG_ID", "PORT"}, {{"echo", "SHA"}});
+        insertRows("COUNTRY", {"LANG_ID", "CODE", "TYPE"}, {{"echo", "CN", "I"}, {"echo", "HK", ""}});
+        insertRows("PACKAGE", {"LANG_ID", "CODE", "DESCRIPTION"},
+            {{"echo", "CT", "Carton"}, {"echo", "VQ", "Gas"}, {"echo", "NF", "Other"}});
+        insertRows(
+            "MeasureCode", {"LANG_ID", "CODE", "UNIT"}, {{"echo", "GW", "KGM"}, {"echo", "BW", "KGM"}, {"echo", "GV", "MTQ"}});
+        insertRows("CURRENCY_UNIT", {"LANG_ID", "CODE"}, {{"echo", "USD"}});
+        insertRows("DECLARATION", {"LANG_ID", "DECLARE_CODE"}, {{"echo", "001"}, {"echo", "002"}});
+        insertRows("CHL", {"LANG_ID", "CODE", "DESCRIPTION"}, {{"echo", "XXXX", ""}});
+        insertRows("DC_TYPE", {"LANG_ID", "CLASS", "CODE", "DESCRIPTION"},
+            {{"echo", "H", "H1", "Oil"}, {"echo", "L", "L1", "Wine"}, {"echo", "M", "M1", "Methyl"},
+                {"echo", "T", "T1", "Cigars"}});
+        insertRows("DutiableCode", {"LANG_ID", "CLASS", "CODE", "UNIT"}, {{"echo", "H", "H1", "LTR"}});
+    }
+    ~ValidationTest() override { aVexo_common = nullptr; }
+
+    // Texts that say their own key and arguments.
+    void echoTexts()
+    {
+        QDir().mkpath(folder.filePath("Lang/echo"));
+        for (const char *name : {"vexo_vmcm.lng", "vexo_validator.lng"}) {
+            QString echo;
+            static const QRegularExpression placeholder("%[sd]");
+            for (const QString &line :
+                contentOf(QStringLiteral(SOURCE_DIR "/data/lang/en/") + name).split('\n', Qt::SkipEmptyParts)) {
+                echo += line.section('=', 0, 0) + "=" + line.section('=', 0, 0);
+                for (auto it = placeholder.globalMatch(line); it.hasNext();)
+                    echo += " " + it.next().captured();
+                echo += "\n";
+            }
+            if (QString(name) == "vexo_validator.lng")
+                echo = "ERR_INVALID_CHAR=Bad: \nERR_STR_ENTER=<ENTER>\nERR_NOT_BILINGUAL=NB\n";
+            QFile file(folder.filePath(QString("Lang/echo/") + name));
+            file.open(QIODevice::WriteOnly);
+            QStringEncoder encode(QStringEncoder::Utf16LE);
+            file.write(encode(echo));
+        }
+    }
+
+    QString table(const QString &name) const { return (type == "EMCM01" ? "M_" : "DELTA_") + name; }
+    Fields keyed(Fields fields) const
+    {
+        if (fields.first().first != "ID")
+            fields.prepend(
+                type == "EMCM01" ? QPair<QString, QVariant> {"UMR", "5M0ABCDE00001W"} : QPair<QString, QVariant> {"ID", 1});
+        return fields;
+    }
+    // "COLUMN=value|COLUMN=value"; "~" is a blank, "\n" a line feed, "*350" repeats the character before it, "#" counts.
+    Fields fieldsOf(const QString &name, QString text, int number = 1) const
+    {
+        Fields fields;
+        static const QRegularExpression repeated("(.)\\*(\\d+)");
+        for (auto match = repeated.match(text); match.hasMatch(); match = repeated.match(text))
+            text.replace(match.capturedStart(), match.capturedLength(), match.captured(1).repeated(match.captured(2).toInt()));
+        text.replace('~', ' ').replace("\\n", "\n").replace("#", QString::number(number));
+        for (const QString &field : text.split('|')) {
+            const QString column = field.section('=', 0, 0).trimmed();
+            fields << qMakePair(
+                column, valueFromText(field.section('=', 1), Catalogue::instance().table(table(name)).column(column).type));
+        }
+        return fields;
+    }
+    void load(const QString &messageType)
+    {
+        type = messageType;
+        for (const char *name : {"CM", "MASTER", "CNSGNT", "CARGO", "EQPT", "DC", "SD", "FWDR", "CNTNR", "REF", "QRYDTL", "TREE"})
+            deleteData(table(name), {});
+        if (type == "EMCM01")
+            for (const char *name : {"M_TRMNL", "M_STRDTL"})
+                deleteData(name, {});
+        for (const auto &[name, fields] : type == "EMCM01" ? manifest : emptyContainer)
+            insertData(table(name), keyed(fieldsOf(name, fields)));
+    }
+    // "M_X COLUMN=value": changes the fixture's rows; "+3 X ..." adds three like its first; "- X" deletes them.
+    void change(const QString &line)
+    {
+        const QString name = line.section(' ', 1, 1), text = line.section(' ', 2);
+        if (line.startsWith('-')) {
+            deleteData(table(name), {});
+        } else if (line.startsWith('=')) {
+            updateData(table(name), fieldsOf(name, text), {});
+        } else {
+            const int count = qMax(1, line.section(' ', 0, 0).mid(1).toInt());
+            const QList<QPair<QString, QString>> &fixture = type == "EMCM01" ? manifest : emptyContainer;
+            const auto like = std::find_if(fixture.begin(), fixture.end(), [&](const auto &one) { return one.first == name; });
+            for (int i = 1; i <= count; ++i) {
+                Fields fields = like == fixture.end() ? Fields() : fieldsOf(name, like->second);
+                for (const auto &[column, value] : fieldsOf(name, text, i)) {
+                    fields.removeIf([&column = column](const auto &field) { return field.first == column; });
+                    fields << qMakePair(column, value);
+                }
+                insertData(table(name), keyed(fields));
+            }
+        }
+    }
+    ValidationResult validate(const ValidationProgress &progress = {})
+    {
+        return type == "EMCM01" ? validateManifest("5M0ABCDE00001W", progress) : validateMessage(type, 1, progress);
+    }
+};
+
+TEST_F(ValidationTest, CasesGiveTheirLog)
+{
+    registrationRule = [](const QString &number) { return !number.startsWith("999"); };
+    int cases = 0;
+    for (const QString &part : contentOf(SOURCE_DIR "/tests/vexo/validation_cases.txt").split("\n\n", Qt::SkipEmptyParts)) {
+        QStringList lines = part.split('\n', Qt::SkipEmptyParts);
+        lines.removeIf([](const QString &line) { return line.startsWith("//"); });
+        if (lines.isEmpty())
+            continue;
+        const QString title = lines.takeFirst();
+        load(title.startsWith("MT") ? "EMMT01" : title.startsWith("MA") ? "EMDL01" : "EMCM01");
+        data.parameters.clear();
+        QString expected;
+        for (const QString &line : lines) {
+            if (line.startsWith('?'))
+                data.parameters["VEXO/" + line.section(' ', 1, 1)] = line.section(' ', 2);
+            else if (QString("+-=").contains(line.at(0)))
+                change(line);
+            else
+                expected += line == "clean" ? QString() : QString(line).replace(QRegularExpression("(?<=^|>)>"), ">") + "\n";
+        }
+        const ValidationResult result = validate();
+        EXPECT_EQ(result.log().replace('\t', '>').toStdString(), expected.toStdString()) << qPrintable(title);
+        EXPECT_EQ(result.failure, "") << qPrintable(title);
+        EXPECT_EQ(result.clean, expected.isEmpty()) << qPrintable(title);
+        ++cases;
+    }
+    EXPECT_GT(cases, 0);
+    registrationRule = {};
+}
+
+}

@@ -1,0 +1,38 @@
+// Checks a stored message against the customs rules, before it may be signed.
+#pragma once
+
+#include "vexo_comm/outline.h"
+
+#include <functional>
+
+// A line of the validation log, and where the fault lies.
+struct Finding
+{
+    int depth = 0; // in the log's tree: sections are at 0
+    QString text;
+    TNodePosData position;
+};
+
+struct ValidationResult
+{
+    bool clean = false; // examined to the end, and nothing found
+    QList<Finding> findings; // the log, from top to bottom
+    bool cancelled = false;
+    QString failure; // why the message couldn't be examined to the end; empty when it could
+
+    QString log() const; // as text, one tab for each depth
+};
+
+// Hears of the percentage done, every 50 ms or so, and answers whether to go on. It is the place to let the window
+// process its events; the findings of a stopped run are dropped.
+using ValidationProgress = std::function<bool(int percent)>;
+
+// A cargo manifest. A clean run is written into the system log, a failed one too.
+ValidationResult validateManifest(const QString &umr, const ValidationProgress &progress = {});
+// The same for "EMMT01" and "EMDL01", which the system log doesn't mention.
+ValidationResult validateMessage(const QString &messageType, const QVariant &key, const ValidationProgress &progress = {});
+
+// One run at a time: while a user's run processes events, commands that would disturb it ask here and refuse,
+bool isValidating();
+// and an import has its own run called once the present one has ended (at once when there is none).
+void whenValidationEnds(std::function<void()> work);

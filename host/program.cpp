@@ -15,6 +15,8 @@
 #include <QLibrary>
 
 #include <iostream>
+#include <termios.h>
+#include <unistd.h>
 
 namespace {
 
@@ -51,20 +53,31 @@ struct Login
     bool isGiven() const { return !user.isEmpty() && !password.isEmpty(); }
 };
 
-// Asks on the terminal for what the environment doesn't give.
-void createFirstUser(Login login)
+// Asks on the terminal, without showing what is typed when it is secret.
+QString ask(const char *question, bool secret)
 {
-    const auto ask = [](const char *question, QString &answer) {
-        if (!answer.isEmpty())
-            return;
-        std::cout << question << std::flush;
-        std::string line;
-        std::getline(std::cin, line);
-        answer = QString::fromStdString(line);
-    };
-    ask("User ID of the first user: ", login.user);
-    ask("Password: ", login.password);
-    createUser(login.user, login.password);
+    termios shown {};
+    const bool terminal = tcgetattr(STDIN_FILENO, &shown) == 0;
+    if (terminal && secret) {
+        termios hidden = shown;
+        hidden.c_lflag &= ~tcflag_t(ECHO);
+        tcsetattr(STDIN_FILENO, TCSANOW, &hidden);
+    }
+    std::cout << question << std::flush;
+    std::string answer;
+    std::getline(std::cin, answer);
+    if (terminal && secret) {
+        tcsetattr(STDIN_FILENO, TCSANOW, &shown);
+        std::cout << "\n";
+    }
+    return QString::fromStdString(answer);
+}
+
+void createFirstUser()
+{
+    const Login given;
+    const QString user = given.user.isEmpty() ? ask("User ID of the first user: ", false) : given.user;
+    createUser(user, given.password.isEmpty() ? ask("Password: ", true) : given.password);
 }
 
 int setUp(const QString &folder, bool demo)
@@ -74,7 +87,7 @@ int setUp(const QString &folder, bool demo)
     if (demo)
         fillDemo();
     if (!hasUsers() && (!demo || Login().isGiven()))
-        createFirstUser({});
+        createFirstUser();
     std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready, " << added
               << " tables, columns and rows added\n";
     return 0;

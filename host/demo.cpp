@@ -65,6 +65,7 @@ void fillDemo()
         {{"IMPORT_DIR", ServerBasePath + "Import/"}, {"EXPORT_DIR", ServerBasePath + "Export/"},
             {"ERROR_DIR", ServerBasePath + "Import/Failed/"}},
         {{"SRVC_ID", "VEXO"}});
+    updateData("SYSTEM_PARAM", {{"PARAMS", "TRUE"}}, {{"SECTION_ID", "AUTOMATION"}, {"IDENT", "AUTOIMPORT"}});
     makeKeys();
     t.commit();
 }

@@ -3,6 +3,7 @@
 #include "commkit/CustDialogs.h"
 #include "host/folderview.h"
 #include "host/guard.h"
+#include "host/importqueue.h"
 #include "platform/ui/icons.h"
 #include "vexo_comm/messagetypes.h"
 
@@ -16,6 +17,7 @@
 #include <QStackedWidget>
 #include <QStatusBar>
 #include <QTableView>
+#include <QTimer>
 #include <QToolBar>
 #include <QToolButton>
 #include <QTreeWidget>
@@ -82,6 +84,20 @@ MainWindow::MainWindow()
     for (const Command command : {Command::Open, Command::Undelete, Command::Delete})
         m_folders->list()->addAction(m_commands.value(int(command)));
     setStatusText(userPane, texts("CAP_USER", sLoginID));
+    auto *progress = new QProgressBar;
+    progress->setObjectName("prgImport");
+    progress->setMaximumWidth(160);
+    statusBar()->addPermanentWidget(progress);
+    new ImportQueue(progress);
+
+    // Others sign and delete too: the folders follow.
+    auto *refresh = new QTimer(this);
+    connect(refresh, &QTimer::timeout, this, [this] {
+        if (showsFolder() && !QApplication::activeModalWidget())
+            guarded([&] { m_folders->refresh(); });
+    });
+    if (const int interval = Host::instance().data->parameter("SYSTEM", "REFRESH_INTERVAL").toInt(); interval > 0)
+        refresh->start(interval);
 
     const QSettings settings;
     if (!restoreGeometry(settings.value("MainWindow/geometry").toByteArray()))

@@ -1,0 +1,46 @@
+#include "host/importqueue.h"
+#include "commkit/common.h"
+#include "platform/data/routines.h"
+
+#include <QApplication>
+
+namespace {
+
+constexpr int queued = 3;
+
+}
+
+ImportQueue::ImportQueue(QProgressBar *progress) : QObject(progress), m_progress(progress)
+{
+    progress->hide();
+    connect(&m_timer, &QTimer::timeout, this, &ImportQueue::work);
+    m_timer.start(20000);
+}
+
+void ImportQueue::work()
+{
+    m_progress->setVisible(!m_done);
+    // A dialog that waits for the user may hold what the import would change.
+    if (!m_done || QApplication::activeModalWidget() || !hasService("VEXO"))
+        return;
+    try {
+        const DataManager &data = *Host::instance().data;
+        if (!sameText(data.parameter("AUTOMATION", "AUTOIMPORT"), "TRUE"))
+            return;
+        callService("VEXO", {"UPDATE_QUEUE"});
+        const Row next = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", queued}}, "PREPARE_DATE, FLATFILE").first();
+        if (!next.exists())
+            return;
+        m_done = false;
+        m_progress->show();
+        callService("VEXO", {"IMPORT_MSG", next.text("FLATFILE"), "", data.userId(), QVariant::fromValue(&m_done),
+            sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), QVariant::fromValue(m_progress)});
+        // More files may wait; one that stayed in the queue has to wait for the next turn.
+        if (m_done && countRows("IMPORT_Q", {{"FLATFILE", next.text("FLATFILE")}, {"STATUS", queued}}) == 0)
+            QTimer::singleShot(0, this, &ImportQueue::work);
+    } catch (const Error &error) {
+        m_done = true;
+        qWarning("Import: %s", error.what()); // nobody is there to read a box
+    }
+    m_progress->setVisible(!m_done);
+}

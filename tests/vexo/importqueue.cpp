@@ -1,0 +1,202 @@
+#include "commkit/CustDialogs.h"
+#include "tests/support/database.h"
+#include "vexo/transfer/vexo_import.h"
+#include "vexo_comm/vexo_common.h"
+#include "vximp/VXImp_Init.h"
+
+#include <QDir>
+#include <QTest>
+
+namespace {
+
+class ImportQueueTest : public DatabaseTest
+{
+protected:
+    TVexo_common common;
+    ImportSteps::Verdict verdict {.clean = true};
+    QString signFailure;
+    QStringList lines;
+    const MessageAnswers boxes;
+
+    ImportQueueTest()
+    {
+        aVexo_common = &common;
+        ImportPath = folder.path() + "/in/";
+        ErrPath = folder.path() + "/failed/";
+        QDir().mkpath(ImportPath);
+        insertData("CMPY_C", {{"SID", "ACME01"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
+        importSteps.validate = [this](const QString &) { return verdict; };
+        importSteps.sign = [this](const MessageKey &) { return signFailure; };
+    }
+    ~ImportQueueTest() override
+    {
+        importSteps = {};
+        aVexo_common = nullptr;
+    }
+
+    QString drop(const QString &name, const QString &carrier = "ACME01", const QString &end = "</Manifest>")
+    {
+        QFile file(ImportPath + name);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(
+            ("<?xml version=\"1.0\" encoding=\"UTF-8\"?><Manifest><Header manifestRefNo=\"V1\" ioBound=\"I\" transportMode=\"1\" "
+             "statement=\"1\" submissionType=\"F\" carrier=\""
+                + carrier + "\"/>" + end)
+                .toUtf8());
+        return file.fileName();
+    }
+    bool runQueue()
+    {
+        lines.clear();
+        return runImportQueue([this](const QString &line) { lines << line; });
+    }
+    // "status file" of each row, folders left out where the file lies in one of ours
+    static QStringList queue()
+    {
+        QStringList rows;
+        for (const Row row : selectRows("IMPORT_Q"))
+            rows << row.text("STATUS") + " "
+                    + row.text("FLATFILE").replace(ImportPath, "in/").replace(QFileInfo(failedFilePath("x")).path(), "failed");
+        return rows;
+    }
+};
+
+TEST_F(ImportQueueTest, AFileBecomesAValidManifest)
+{
+    drop("a.XML");
+    drop("b.xml", "NOBODY");
+    EXPECT_FALSE(runQueue());
+    const Row manifest = selectRow("M_CM", {});
+    EXPECT_EQ(lines.value(0), "a.XML: " + manifest.text("UMR"));
+    EXPECT_TRUE(lines.value(1).startsWith("b.xml: ")) << qPrintable(lines.value(1));
+    EXPECT_TRUE(lines.value(1).contains("NOBODY"));
+    EXPECT_EQ(lines.size(), 2);
+    EXPECT_EQ(queue(), QStringList("4 failed/b.xml"));
+    EXPECT_TRUE(IsGeneralStatus(gsCompleted, manifest.toInt("STATUS")));
+    EXPECT_FALSE(manifest.toBool("DELETED") || manifest.toBool("VALIDATING") || manifest.toBool("TOTALLOCK"));
+    EXPECT_EQ(manifest.text("LOCK_USR"), "");
+
+    drop("b.xml", "NOBODY"); // the same again: still one row for it
+    EXPECT_FALSE(runQueue());
+    EXPECT_EQ(queue(), QStringList("4 failed/b.xml"));
+    EXPECT_TRUE(runQueue());
+    EXPECT_TRUE(boxes.messages().isEmpty());
+}
+
+TEST_F(ImportQueueTest, AnInvalidManifestStaysWithItsLog)
+{
+    verdict = {.clean = false, .log = {"General", "\tVessel is missing"}};
+    drop("a.xml");
+    EXPECT_FALSE(runQueue());
+    const QString umr = selectRow("M_CM", {}).text("UMR");
+    EXPECT_FALSE(IsGeneralStatus(gsCompleted, selectRow("M_CM", {}).toInt("STATUS")));
+    EXPECT_EQ(queue(), QStringList("4 a.xml"));
+    EXPECT_TRUE(selectRow("IMPORT_Q", {}).text("REMARKS").contains(ImportPath + umr + ".log"));
+    QFile log(ImportPath + umr + ".log");
+    ASSERT_TRUE(log.open(QIODevice::ReadOnly));
+    const QByteArray bytes = log.readAll();
+    EXPECT_EQ(bytes.left(2), QByteArray("\xff\xfe"));
+    EXPECT_EQ(QString::fromUtf16(reinterpret_cast<const char16_t *>(bytes.constData() + 2), (bytes.size() - 2) / 2),
+        "General\r\n\tVessel is missing\r\n");
+}
+
+TEST_F(ImportQueueTest, AManifestChangedMeanwhileIsNotMarkedAsValid)
+{
+    importSteps.validate = [this](const QString &) {
+        updateData("M_CM", {{"VALIDATING", false}}, {});
+        return verdict;
+    };
+    drop("a.xml");
+    EXPECT_TRUE(runQueue());
+    EXPECT_FALSE(IsGeneralStatus(gsCompleted, selectRow("M_CM", {}).toInt("STATUS")));
+    EXPECT_FALSE(selectRow("M_CM", {}).toBool("TOTALLOCK"));
+}
+
+TEST_F(ImportQueueTest, SigningFollowsOnRequest)
+{
+    data.parameters["AUTOMATION/AUTOSIGN"] = "TRUE";
+    signFailure = "The card is gone.";
+    drop("a.xml");
+    EXPECT_TRUE(runQueue()); // without a key in the profile it stays unsigned
+    EXPECT_EQ(data.entries.filter("SECURITY FAILED").size(), 1);
+    updateData("CMPY_C", {{"SIGNSN", "12"}, {"SIGNPWD", "x"}}, {});
+    drop("b.xml");
+    EXPECT_FALSE(runQueue());
+    EXPECT_EQ(lines, QStringList("b.xml: The card is gone."));
+    EXPECT_EQ(queue(), QStringList("4 b.xml"));
+}
+
+TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)
+{
+    const QString a = drop("a.xml"), half = drop("half.xml", "ACME01", "<BillLads>");
+    drop("note.txt");
+    insertData("IMPORT_Q", {{"FLATFILE", a.toUpper()}, {"SRVC_ID", "VEXO"}, {"STATUS", importFailed}});
+    UpdateImportQ();
+    EXPECT_EQ(countRows("IMPORT_Q"), 1);
+
+    // Its writer gave up: the import will say so.
+    QFile file(half);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFileDevice::FileModificationTime);
+    file.close();
+    UpdateImportQ();
+    EXPECT_EQ(queue().filter("half"), QStringList("3 in/half.xml"));
+
+    // After a crash the file waits again; one whose file is gone tells what may have happened.
+    updateData("IMPORT_Q", {{"STATUS", importRunning}}, {});
+    insertData("IMPORT_Q", {{"FLATFILE", ImportPath + "gone.xml"}, {"SRVC_ID", "VEXO"}, {"STATUS", importRunning}});
+    UpdateImportQ();
+    EXPECT_EQ(queue().filter("half"), QStringList("3 in/half.xml"));
+    EXPECT_EQ(queue().filter("gone"), QStringList("4 in/gone.xml"));
+
+    ImportPath.clear();
+    UpdateImportQ(); // and not the current folder
+    const QString longName = QString(250, 'x') + ".xml";
+    ImportPath = folder.path() + "/in/";
+    drop(longName);
+    UpdateImportQ();
+    EXPECT_EQ(boxes.messages().size(), 1);
+    EXPECT_TRUE(QFile::exists(failedFilePath(longName)));
+}
+
+TEST_F(ImportQueueTest, AUserTakesFilesOut)
+{
+    const auto row = [&](const QString &file, int status) {
+        deleteData("IMPORT_Q", {});
+        insertData("IMPORT_Q", {{"FLATFILE", file}, {"SRVC_ID", "VEXO"}, {"STATUS", status}});
+        DeleteImportMsg(file);
+    };
+    const QString a = drop("a.xml");
+    row(a, importRunning);
+    EXPECT_EQ(boxes.messages().size(), 1);
+    EXPECT_EQ(queue(), QStringList("1 in/a.xml"));
+    row(a, importWaiting);
+    EXPECT_FALSE(QFile::exists(a));
+    EXPECT_EQ(queue(), QStringList("3 in/a.xml"));
+    UpdateImportQ();
+    EXPECT_EQ(queue(), QStringList());
+    row(a, importRunning);
+    row("b.xml", importFailed);
+    EXPECT_EQ(queue(), QStringList());
+
+    // The queue names files; only those of its folder may go.
+    const QString other = folder.filePath("precious.xml");
+    ASSERT_TRUE(QFile::copy(drop("c.xml"), other));
+    row(other, importWaiting);
+    row(ImportPath + "../precious.xml", importWaiting);
+    EXPECT_TRUE(QFile::exists(other));
+}
+
+TEST_F(ImportQueueTest, TheProgramsTimerHearsWhenItIsOver)
+{
+    const QString file = drop("a.xml", "NOBODY");
+    UpdateImportQ();
+    bool done = false;
+    ImportMsg(file, "U1", nullptr, false, &done);
+    EXPECT_FALSE(done);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    EXPECT_EQ(queue(), QStringList("4 failed/a.xml"));
+    EXPECT_EQ(boxes.messages().size(), 1);
+}
+
+}

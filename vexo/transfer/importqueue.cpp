@@ -1,0 +1,150 @@
+#include "vexo/transfer/importqueue.h"
+
+#include "commkit/CustDialogs.h"
+#include "platform/data/routines.h"
+#include "vexo/transfer/vexo_import.h"
+#include "vexo_comm/vexo_common.h"
+#include "vximp/VXImp_Init.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QScopeGuard>
+
+namespace {
+
+const Texts texts("vexo_import.lng");
+
+constexpr int longestPath = 255, longestRemark = 64000;
+constexpr int quietSeconds = 30; // without a change, after which an unfinished file is what its writer left
+
+bool liesInImportFolder(const QString &file)
+{
+    return !ImportPath.isEmpty() && QFileInfo(file).absoluteDir() == QDir(ImportPath);
+}
+
+// Rows of files that this workstation can see.
+QList<Row> ownRows(const Where &where)
+{
+    QList<Row> own;
+    for (const Row row : selectRows("IMPORT_Q", Where(where).is("SRVC_ID", "VEXO"), "PREPARE_DATE, FLATFILE"))
+        if (liesInImportFolder(row.text("FLATFILE")))
+            own << row;
+    return own;
+}
+
+// A file whose import was cut short by a crash waits again. Deleted files leave no entry.
+void recoverQueue()
+{
+    for (const Row &row : ownRows(Where {{"STATUS", importRunning}})) {
+        const QString file = row.text("FLATFILE");
+        const Lock lock = importLock(file);
+        if (!lock)
+            continue; // another workstation is at it
+        const bool waits = QFile::exists(file);
+        const Fields fields =
+            waits ? Fields {{"STATUS", importWaiting}} : Fields {{"STATUS", importFailed}, {"REMARKS", texts("INTERRUPTED")}};
+        updateData("IMPORT_Q", fields, {{"FLATFILE", file}, {"STATUS", importRunning}});
+    }
+    for (const Row &row : ownRows(Where().in("STATUS", {2, importWaiting})))
+        if (!QFile::exists(row.text("FLATFILE")))
+            deleteData("IMPORT_Q", {{"FLATFILE", row.text("FLATFILE")}});
+}
+
+}
+
+bool isUnattended()
+{
+    return IsGateway && aVexo_common->AutoImport();
+}
+
+Lock importLock(const QString &file)
+{
+    const QByteArray name = QCryptographicHash::hash(file.toLower().toUtf8(), QCryptographicHash::Sha1).toHex();
+    return Lock::take("IMPORT_" + QString::fromLatin1(name.left(16)), 1);
+}
+
+bool isBeingWritten(const QFileInfo &file)
+{
+    if (file.lastModified().secsTo(QDateTime::currentDateTime()) >= quietSeconds)
+        return false;
+    QFile content(file.filePath());
+    if (!content.open(QIODevice::ReadOnly))
+        return true;
+    content.seek(qMax<qint64>(0, content.size() - 200));
+    return !content.readAll().replace('\0', "").toLower().contains("</manifest>");
+}
+
+void UpdateImportQ()
+{
+    if (ImportPath.isEmpty() || !QDir(ImportPath).exists())
+        return;
+    static bool running = false; // a box about a file may be open
+    if (running)
+        return;
+    running = true;
+    const auto done = qScopeGuard([] { running = false; });
+    QString path;
+    try {
+        if (!isImportRunning())
+            recoverQueue();
+        const QFileInfoList found = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::Hidden, QDir::Name);
+        for (const QFileInfo &file : found) {
+            path = ImportPath + file.fileName();
+            if (path.size() > longestPath)
+                throw Error(
+                    QStringLiteral("Filename too long. The length should be less than %1").arg(longestPath - ImportPath.size()));
+            if (!QFile(path).open(QIODevice::ReadOnly) || isBeingWritten(file) || countRows("IMPORT_Q", {{"FLATFILE", path}}))
+                continue;
+            insertData("IMPORT_Q",
+                {{"FLATFILE", path}, {"PREPARE_DATE", CurrentDT()}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
+                    {"STATUS", importWaiting}, {"UID", aVexo_common->GetUsrID()}});
+        }
+    } catch (const Error &error) {
+        const QString what = "Error in reading Flat File " + path;
+        Host::instance().data->log(what + " Reason: " + error.text(), "VEXO", "IMPORT", false);
+        if (!path.isEmpty())
+            moveToErrorFolder(path);
+        if (!isUnattended())
+            MessageDlgC(what + "\n\rReason: " + error.text(), mtError);
+    }
+}
+
+void settleFailedImport(const QString &file, const QString &reason, bool imported)
+{
+    // The import keeps refused files in the error folder; an imported one is gone, and its name remains.
+    const QString moved = failedFilePath(file);
+    const QString name = imported ? QFileInfo(file).fileName() : moved.isEmpty() ? file : moved;
+    const Fields fields {{"FLATFILE", name}, {"STATUS", importFailed}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
+        {"COMPU_NAME", CompuName}, {"REMARKS", reason.left(longestRemark)}};
+    Transaction transaction;
+    if (!sameText(name, file))
+        deleteData("IMPORT_Q", {{"FLATFILE", name}}); // an older failure of the same name
+    if (updateData("IMPORT_Q", fields, {{"FLATFILE", file}}) == 0)
+        insertData("IMPORT_Q", fields);
+    transaction.commit();
+}
+
+void DeleteImportMsg(const QString &file, const QString &reason, bool success)
+{
+    try {
+        if (!success)
+            return settleFailedImport(file, reason, false);
+        const Row row = selectRow("IMPORT_Q", {{"FLATFILE", file}});
+        const int status = row.toInt("STATUS");
+        const bool exists = QFile::exists(file);
+        if (!row.exists())
+            return;
+        if (status == importFailed || (status == importRunning && !exists)) {
+            deleteData("IMPORT_Q", {{"FLATFILE", file}});
+        } else if (status == importRunning) {
+            MessageDlgC(texts("MSG_PROCESSING", file), mtInformation);
+        } else if ((status == 2 || status == importWaiting) && exists) {
+            if (!liesInImportFolder(file) || !QFile::remove(file))
+                throw Error(texts("CANT_DELETE"));
+            Host::instance().data->log(texts.log("SYS_DEL_FILE", file), "VEXO", "IMPORT", true);
+        }
+    } catch (const Error &error) {
+        if (!isUnattended())
+            MessageDlgC(texts("MSG_DEL_ERR", file) + "\n" + texts("MSG_REASON", error.text()), mtError);
+    }
+}

@@ -1,0 +1,16 @@
+// What the queue's list and its runs share.
+#pragma once
+
+#include "commkit/locks.h"
+
+#include <QFileInfo>
+
+bool isUnattended(); // nobody sits at this workstation: no boxes
+bool isImportRunning(); // in this process
+
+// Held while a file is imported, so that workstations which share the folder don't meet.
+Lock importLock(const QString &file);
+bool isBeingWritten(const QFileInfo &file);
+
+// The row of a file that failed says why. Imported: it was stored, but isn't valid or signed.
+void settleFailedImport(const QString &file, const QString &reason, bool imported);

@@ -1,0 +1,38 @@
+// The import queue: files of the import folder become manifests, validated and on request signed, without a user.
+#pragma once
+
+#include "vexo_comm/messagetypes.h"
+
+class QProgressBar;
+
+// States of a row of IMPORT_Q. Once imported or refused, a file's row goes or tells why.
+enum ImportStatus { importRunning = 1, importWaiting = 3, importFailed = 4 };
+
+// Records the new files of the import folder, and takes up again what a crash left half done.
+void UpdateImportQ();
+
+// Imports one recorded file as soon as the event loop is free; `done` becomes true when all is over, the row included.
+void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progress, bool sign, bool *done);
+
+// Takes a file out of the queue for the user, or (with a reason) marks it as failed.
+void DeleteImportMsg(const QString &file, const QString &reason = {}, bool success = true);
+
+// The signing's own report of a failure during an unattended run.
+void SetAutoSignMsgFail(const QString &reason);
+
+// The whole queue without a screen: one line for each file, "name: reference" or "name: reason". True when all went well.
+bool runImportQueue(const std::function<void(const QString &line)> &print);
+
+// What follows the import of a file. Tests set their own.
+struct ImportSteps
+{
+    struct Verdict
+    {
+        bool clean = false;
+        QStringList log; // findings, one tab for each level
+        QString failure; // why the manifest couldn't be validated to the end
+    };
+    std::function<Verdict(const QString &umr)> validate;
+    std::function<QString(const MessageKey &message)> sign; // returns why it wasn't signed; nothing when it was
+};
+extern ImportSteps importSteps;

@@ -20,14 +20,13 @@ int HandleErr(QString &errorText, const std::function<void()> &translate)
 
 }
 
-int ToEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile,
-    QString &errorText)
+int ToEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile, QString &errorText)
 {
     return HandleErr(errorText, [&] { EncodeEDI(syntax, mapFile, flatFile, ediFile); });
 }
 
-int ToEDI_EX(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream, QString &errorText,
-    int &segmentCount)
+int ToEDI_EX(
+    const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream, QString &errorText, int &segmentCount)
 {
     return HandleErr(errorText, [&] {
         if (Flat2EDI_EX)

@@ -6,11 +6,9 @@
 #include <functional>
 
 // 0 for success, 0x2005 and 0x2006 (without a text) for faults in the map, 0x2000 for everything else.
-int ToEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile,
-    QString &errorText);
-int ToEDI_EX(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream, QString &errorText,
-    int &segmentCount);
+int ToEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile, QString &errorText);
+int ToEDI_EX(
+    const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream, QString &errorText, int &segmentCount);
 
 // A site's own translation library, told of every translation before it starts; what it writes goes first.
-extern std::function<void(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream)>
-    Flat2EDI_EX;
+extern std::function<void(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream)> Flat2EDI_EX;

@@ -35,7 +35,7 @@ const QByteArray byteOrderMark = "\xEF\xBB\xBF";
 
 void FlatList::put(QByteArrayView name, QStringView value)
 {
-    Line line{nameHash(name), m_text.size(), m_text.size() + name.size(), 0};
+    Line line {nameHash(name), m_text.size(), m_text.size() + name.size(), 0};
     m_text.append(name).append('=').append(value.toUtf8());
     for (qsizetype i = line.equals + 1; i < m_text.size(); ++i)
         if (m_text.at(i) == '\r' || m_text.at(i) == '\n') {
@@ -55,11 +55,9 @@ QByteArrayView FlatList::value(QByteArrayView name) const
         std::stable_sort(m_lines.begin(), m_lines.end(), [](const Line &a, const Line &b) { return a.hash < b.hash; });
     m_ordered = true;
     const quint64 hash = nameHash(name);
-    auto line =
-        std::lower_bound(m_lines.begin(), m_lines.end(), hash, [](const Line &a, quint64 b) { return a.hash < b; });
+    auto line = std::lower_bound(m_lines.begin(), m_lines.end(), hash, [](const Line &a, quint64 b) { return a.hash < b; });
     for (; line != m_lines.end() && line->hash == hash; ++line)
-        if (line->equals - line->from == name.size()
-            && qstrnicmp(m_text.constData() + line->from, name.data(), name.size()) == 0)
+        if (line->equals - line->from == name.size() && qstrnicmp(m_text.constData() + line->from, name.data(), name.size()) == 0)
             return QByteArrayView(m_text).sliced(line->equals + 1, line->end - line->equals - 1);
     return {};
 }
@@ -71,7 +69,10 @@ void FlatList::clear()
     m_ordered = true;
 }
 
-QByteArray FlatList::toFile() const { return byteOrderMark + m_text; }
+QByteArray FlatList::toFile() const
+{
+    return byteOrderMark + m_text;
+}
 
 FlatList FlatList::fromFile(const QByteArray &content)
 {
@@ -79,8 +80,7 @@ FlatList FlatList::fromFile(const QByteArray &content)
     for (const QByteArray &line : (content.startsWith(byteOrderMark) ? content.mid(3) : content).split('\n'))
         if (const qsizetype equals = line.indexOf('='); equals >= 0)
             list.put(QByteArrayView(line).first(equals),
-                QString::fromUtf8(
-                    QByteArrayView(line).sliced(equals + 1, line.size() - equals - 1 - line.endsWith('\r'))));
+                QString::fromUtf8(QByteArrayView(line).sliced(equals + 1, line.size() - equals - 1 - line.endsWith('\r'))));
     return list;
 }
 
@@ -89,13 +89,14 @@ FlatList FlatList::fromFile(const QByteArray &content)
 namespace {
 
 enum class BuiltIn { None, SegCount, Date8, Date6, Time4, CharSet, MsgNum, MsgCount };
-const QHash<QByteArray, BuiltIn> builtIns{{"SEGCOUNT", BuiltIn::SegCount}, {"DATE8", BuiltIn::Date8},
-    {"DATE6", BuiltIn::Date6}, {"TIME4", BuiltIn::Time4}, {"CHARSET", BuiltIn::CharSet}, {"MSGNUM", BuiltIn::MsgNum},
-    {"MSGCOUNT", BuiltIn::MsgCount}};
+const QHash<QByteArray, BuiltIn> builtIns {{"SEGCOUNT", BuiltIn::SegCount}, {"DATE8", BuiltIn::Date8}, {"DATE6", BuiltIn::Date6},
+    {"TIME4", BuiltIn::Time4}, {"CHARSET", BuiltIn::CharSet}, {"MSGNUM", BuiltIn::MsgNum}, {"MSGCOUNT", BuiltIn::MsgCount}};
 
 // A placeholder's name, cut where counters go in: COMNO[P,N] is "COMNO[" P "," N "]".
-struct Name {
-    struct Part {
+struct Name
+{
+    struct Part
+    {
         QByteArray text;
         char counter = 0;
     };
@@ -124,13 +125,15 @@ struct Name {
 };
 
 // A stretch of a segment template: a separator, a text as it stands, or a placeholder.
-struct Piece {
+struct Piece
+{
     enum Kind { Component, Data, Text, Value, Choice } kind;
     QByteArray text, otherwise; // the two texts of a choice
     Name name;
 };
 
-struct Item {
+struct Item
+{
     enum Kind { Segment, Group, Include } kind = Segment;
     char counter = '-';
     bool conditional = false, mandatory = false;
@@ -143,11 +146,13 @@ struct Item {
 
 }
 
-struct EdiMap::Section {
+struct EdiMap::Section
+{
     std::vector<Item> items;
 };
 
-struct EdiMap::Sections : QHash<QByteArray, Section> { };
+struct EdiMap::Sections : QHash<QByteArray, Section>
+{ };
 
 namespace {
 
@@ -184,7 +189,10 @@ std::vector<Piece> segmentPieces(const QByteArray &body, int line)
 }
 
 // An item's line up to the third character of its body. Neighbours that agree in it are alternatives.
-QByteArray variantOf(const QByteArray &line) { return line.left(line.indexOf('=') + 4); }
+QByteArray variantOf(const QByteArray &line)
+{
+    return line.left(line.indexOf('=') + 4);
+}
 
 Item itemOf(const QList<QByteArray> &lines, int at)
 {
@@ -267,7 +275,8 @@ const EdiMap::Section *EdiMap::section(const QByteArray &name) const
 namespace {
 
 // Segments since the last UNH, and messages: what UNT and UNZ tell.
-struct Tally {
+struct Tally
+{
     int segments = 0, messages = 0;
 
     void add(const Tally &inner)
@@ -277,10 +286,11 @@ struct Tally {
     }
 };
 
-class Encoder {
+class Encoder
+{
 public:
     Encoder(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &out)
-        : m_syntax(syntax), m_lines(lines), m_out(out), m_maps{&map}
+        : m_syntax(syntax), m_lines(lines), m_out(out), m_maps {&map}
     {
         if (syntax.charSet == 'A' || syntax.charSet == 'Y')
             m_syntax.segment = '\'', m_syntax.component = ':', m_syntax.data = '+';
@@ -355,8 +365,7 @@ int Encoder::include(const Item &item, bool conditional, Tally &tally)
     const QString name = QString::fromUtf8(m_value);
     if (!plainName.match(name).hasMatch())
         throw Error(QStringLiteral("\"%1\" is no name of a map.").arg(name));
-    const EdiMap included(
-        (m_maps.front()->folder().isEmpty() ? QString() : m_maps.front()->folder() + '/') + name + ".MAP");
+    const EdiMap included((m_maps.front()->folder().isEmpty() ? QString() : m_maps.front()->folder() + '/') + name + ".MAP");
     m_maps << &included;
     const int found = group(item.section, conditional, tally);
     m_maps.removeLast();

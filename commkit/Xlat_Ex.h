@@ -9,13 +9,15 @@
 #include <vector>
 
 // The character set's letter (the A of UNOA) and the service characters. Sets A, Y and C have fixed separators.
-struct EdiSyntax {
+struct EdiSyntax
+{
     char charSet = 'A';
     char component = ':', data = '+', release = '?', repetition = '*', segment = '\'';
 };
 
 // A message's data: lines of a name, "=" and a value. Names compare without regard to case; the first of equals counts.
-class FlatList {
+class FlatList
+{
 public:
     // A line break in a value becomes a blank, so that no value can forge a line.
     void put(QByteArrayView name, QStringView value);
@@ -29,7 +31,8 @@ public:
     static FlatList fromFile(const QByteArray &content);
 
 private:
-    struct Line {
+    struct Line
+    {
         quint64 hash;
         qsizetype from, equals, end;
     };
@@ -43,7 +46,8 @@ private:
 //     R C 99=RFF+%REFQLFR[R]%:%REFNO[R]%'      up to 99 times, counted by R, only with data (M: also without)
 //     P C 11=1NA                               the segments of section [1NA]
 //     - M 1=@ASSNCODE@BODY                     section [BODY] of the map that the value of ASSNCODE names
-class EdiMap {
+class EdiMap
+{
 public:
     explicit EdiMap(const QString &file);
     explicit EdiMap(const QStringList &lines, const QString &folder = {}); // includes are looked up in the folder
@@ -60,7 +64,8 @@ private:
 };
 
 // A fault in a map, with the line's number and text.
-class ETransError : public Error {
+class ETransError : public Error
+{
 public:
     enum Code { OpenPlaceholder = 0x2005, OpenInclude = 0x2006 };
     ETransError(Code code, int line, const QString &map) : Error({}), code(code), line(line), map(map) { }

@@ -9,12 +9,15 @@ namespace {
 const QString maps = ":/data/maps/";
 const QDir examples(QString(SOURCE_DIR) + "/tests/commkit/edifact");
 
-FlatList linesOf(const QByteArray &text) { return FlatList::fromFile(text); }
+FlatList linesOf(const QByteArray &text)
+{
+    return FlatList::fromFile(text);
+}
 
 QByteArray encoded(const QStringList &map, const QByteArray &lines, char charSet = 'A')
 {
     QByteArray out;
-    EncodeEDI_EX({.charSet = charSet}, EdiMap(QStringList{"[MSG]"} + map), linesOf(lines), out);
+    EncodeEDI_EX({.charSet = charSet}, EdiMap(QStringList {"[MSG]"} + map), linesOf(lines), out);
     return out;
 }
 
@@ -30,8 +33,8 @@ TEST(Edifact, ExamplesComeOutByteForByte)
             const QString map = part == name + ".flat" ? "INTRCHG" : part.section('.', 2, 2); // NAME.05.EMCM01_5.flat
             QString error;
             int segments = 0;
-            EXPECT_EQ(ToEDI_EX({.charSet = charSet}, EdiMap(maps + map + ".MAP"),
-                          linesOf(contentOf(examples.filePath(part))), out, error, segments),
+            EXPECT_EQ(ToEDI_EX({.charSet = charSet}, EdiMap(maps + map + ".MAP"), linesOf(contentOf(examples.filePath(part))),
+                          out, error, segments),
                 0)
                 << part.toStdString() << error.toStdString();
         }
@@ -42,10 +45,11 @@ TEST(Edifact, ExamplesComeOutByteForByte)
 
 TEST(Edifact, ItemsRepeatWhileTheyFindData)
 {
-    const struct {
+    const struct
+    {
         QStringList map;
         QByteArray lines, out;
-    } cases[]{
+    } cases[] {
         {{"A M 3=RFF+ON:%R[A]%'"}, "R[2]=b", "RFF+ON'RFF+ON:B'"},
         {{"A   3=RFF+ON:%R[A]%'"}, "R[2]=b", "RFF+ON'"},
         {{"A C 3=RFF+ON:%R[A]%'"}, "R[2]=b", ""},
@@ -69,11 +73,12 @@ TEST(Edifact, ItemsRepeatWhileTheyFindData)
 
 TEST(Edifact, ValuesStayValuesAndEmptyElementsFallAway)
 {
-    const struct {
+    const struct
+    {
         QString item;
         QByteArray value, out;
         char charSet = 'A';
-    } cases[]{
+    } cases[] {
         {"FTX+%V%+'", "A+", "FTX+A?+'"},
         {"FTX+%V%+'", "A?",
             "FTX+A?"
@@ -90,8 +95,7 @@ TEST(Edifact, ValuesStayValuesAndEmptyElementsFallAway)
             'C'},
     };
     for (const auto &test : cases)
-        EXPECT_EQ(encoded({"- M 1=" + test.item}, "V=" + test.value, test.charSet), test.out)
-            << test.item.toStdString();
+        EXPECT_EQ(encoded({"- M 1=" + test.item}, "V=" + test.value, test.charSet), test.out) << test.item.toStdString();
 
     FlatList forged;
     forged.put("NAME", u"A\r\nSHIP=N\nB\r");
@@ -105,7 +109,7 @@ TEST(Edifact, CountsSegmentsOfTheMessageAndMessagesOfTheInterchange)
                   "1:V=a'UNH\n2:V=b"),
         "UNB+UNOA'UNH+1'BGM+A?'UNH'UNT+3'UNH+2'BGM+B'UNT+3'UNZ+2'");
     QByteArray out = "earlier'";
-    EXPECT_EQ(EncodeEDI_EX({}, EdiMap(QStringList{"[MSG]", "- M 1=BGM'", "- M 1=DTM'"}), {}, out), 3);
+    EXPECT_EQ(EncodeEDI_EX({}, EdiMap(QStringList {"[MSG]", "- M 1=BGM'", "- M 1=DTM'"}), {}, out), 3);
 }
 
 TEST(Edifact, FailuresComeBackAsCodeAndText)
@@ -118,11 +122,12 @@ TEST(Edifact, FailuresComeBackAsCodeAndText)
     };
     write("flat", "V=SUB\r\nW=../SUB\r\n");
     write("SUB.MAP", "[BODY]\r\n- M 1=BGM+%V%'\r\n");
-    const struct {
+    const struct
+    {
         QByteArray map;
         int code;
         QByteArray out;
-    } cases[]{
+    } cases[] {
         {"[MSG]\r\n- M 1=@V@BODY\r\n- C 1=@X@BODY", 0, "BGM+SUB'"},
         {"[MSG]\n- M 1=BGM+%V'", 0x2005, {}},
         {"[MSG]\n- M 1=@VBODY", 0x2006, {}},
@@ -134,8 +139,7 @@ TEST(Edifact, FailuresComeBackAsCodeAndText)
         write("M.MAP", test.map);
         QFile::remove(folder.filePath("edi"));
         QString error = "old";
-        EXPECT_EQ(
-            ToEDI({}, folder.filePath("M.MAP"), folder.filePath("flat"), folder.filePath("edi"), error), test.code)
+        EXPECT_EQ(ToEDI({}, folder.filePath("M.MAP"), folder.filePath("flat"), folder.filePath("edi"), error), test.code)
             << test.map.constData();
         EXPECT_EQ(error.isEmpty(), test.code != 0x2000) << error.toStdString();
         EXPECT_EQ(QFile::exists(folder.filePath("edi")), test.code == 0);

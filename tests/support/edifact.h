@@ -33,4 +33,7 @@ inline QByteArray contentOf(const QString &path)
     return file.readAll();
 }
 
-inline void PrintTo(const QByteArray &bytes, std::ostream *out) { *out << '"' << bytes.toStdString() << '"'; }
+inline void PrintTo(const QByteArray &bytes, std::ostream *out)
+{
+    *out << '"' << bytes.toStdString() << '"';
+}

@@ -1,0 +1,151 @@
+// Stored messages become interchanges. The expected ones are those that the encoder's tests have, written by hand.
+
+#include "tests/support/database.h"
+#include "tests/support/edifact.h"
+#include "vexo/signing/build.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QRegularExpression>
+
+namespace {
+
+// 85 characters; fields hold as much of it as they can.
+const QString phrase = "Cargo is stowed below deck; hatch 3 is to be opened first. Please call before 18:00. ";
+
+class BuildTest : public DatabaseTest
+{
+protected:
+    BuildTest()
+    {
+        oVRA_SQAID = "SQ1";
+        for (const char *type : {"EMCM01", "EMMA01", "EMQR01", "EMDR01"})
+            data.parameters[QString("SYNTAX/") + type] = "UNOA:4";
+        data.parameters["SYNTAX/EMCI01"] = "UNOY:4";
+    }
+
+    // A row from "COLUMN=value|COLUMN=value"; "#350" stands for so much of the phrase.
+    QVariant store(const QString &table, const QString &values)
+    {
+        Fields fields;
+        for (const QString &value : values.split('|')) {
+            const QString column = value.section('=', 0, 0), text = value.section('=', 1);
+            const QString whole = text.startsWith('#') ? phrase.repeated(70).left(text.mid(1).toInt()) : text;
+            fields << qMakePair(column, valueFromText(whole, Catalogue::instance().table(table).column(column).type));
+        }
+        return insertData(table, fields);
+    }
+    void storeAll(const QString &table, const QString &key, const QStringList &rows)
+    {
+        for (const QString &row : rows)
+            store(table, key + "|" + row);
+    }
+
+    QByteArray build(const MessageKey &message, int steps = 15)
+    {
+        int done = 0;
+        const Interchange built = buildInterchange(message,
+            {.reference = "MVE4B050000042",
+                .declared = QDateTime(QDate(2024, 11, 5), QTime(9, 7)),
+                .signer = {"D50001", "A1234567", "CHAN TAI MAN", "DEMO CA", "0001"},
+                .progress = [&] { ++done; }});
+        EXPECT_EQ(done, steps);
+        EXPECT_EQ(built.sender, "DEMO001");
+        EXPECT_EQ(findings(built.text), "");
+        return built.text;
+    }
+    static QByteArray example(const QString &name)
+    {
+        return contentOf(QString(SOURCE_DIR) + "/tests/commkit/edifact/" + name + ".edi");
+    }
+
+    void storeManifest();
+};
+
+void BuildTest::storeManifest()
+{
+    const QString umr = "UMR=4M0ABC1210001K",
+                  address = "ADDR1=Flat 1, 2/F|%1ADDR2=3 Long Street|%1ADDR3=Old Town|%1ADDR4=Demo City|%1COUNTRY=HK";
+    const auto at = [&](const QString &party) { return party + QString(address).replace("%1", party); };
+    store("M_CM",
+        umr
+            + "|SID=DEMO001|SEQUENCE=3|APP_TYPE=785|STATEMENT=2|VERSION=2|MSG_FUNC=4|CR_ID=12345678-000|CR_IDTYPE=BR|CR_NAME=O'"
+              "Neil "
+              "Lines Ltd|CR_BRNO=12345678-000|CR_CONTACT1=May Ho|CR_CONTACT2=Ann Lee|CR_ADDR1=1 Pier Road|CR_ADDR2=Dock "
+              "2|CR_ADDR3=Kowloon|CR_ADDR4=Demo "
+              "City|CR_TEL=25550001|CR_FAX=25550002|REMARKS=#400|EMPTY_WAGON=#400|COMM_AGREE=AGREE1|"
+              "DECLARE_CODE=002|MFT_REF_NO=V123|TXPRT_MODE=1|IO_BOUND=O|ACTEST=E|VESSEL_TYPE=CON|VESSEL_ID=9123456|VESSEL_NAME="
+              "Sea "
+              "Star|CALL_SIGN=VRAB7|LST_PORT=SGSIN|NXT_PORT=XXXXX|NXT_PORT_DESC=River "
+              "mouth|NXT_COUNTRY=CN|SHIP_DATE=2024/11/04|STORE_HELD_DECLARE=True|STORE_LOAD_DECLARE=True");
+    storeAll("M_REF", umr, {"REF_NO=GQ78|RESPONSE_IND=Q", "REF_NO=GQ77|RESPONSE_IND=Q"});
+    storeAll("M_QRYDTL", umr,
+        {"QUERY_REF_NO=GQ77|QUERY_ITEMNO=1|RESPONSE=The weight is 5+5 t.", "QUERY_REF_NO=GQ77|QUERY_ITEMNO=2|RESPONSE=#800",
+            "QUERY_REF_NO=GQ77|QUERY_ITEMNO=3", "QUERY_REF_NO=GQ78|QUERY_ITEMNO=1|RESPONSE=See bill MBL-2.",
+            "QUERY_REF_NO=GQ00|QUERY_ITEMNO=1|RESPONSE=answers no reference of this manifest"});
+    for (int n = 1; n <= 5; ++n)
+        store("M_FWDR",
+            umr
+                + QString(
+                    "|FWDR_ID=FWD%1|FWDR_NAME=Fast Forwarding %1|FWDR_BRNO=11112222-000|FWDR_ADDR1=5 Hill Road|FWDR_ADDR2=Floor "
+                    "2|FWDR_ADDR3=Block C|FWDR_ADDR4=Demo City|FWDR_TEL=25550007")
+                      .arg(n));
+    storeAll("M_TRMNL", umr,
+        {"TERMINAL_NAME=Terminal 1|TERMINAL_ADDR1=Quay 1|TERMINAL_ADDR2=Gate 2|TERMINAL_ADDR3=Port|TERMINAL_ADDR4=Demo "
+         "City|TERMINAL_EDI_ADDR=TERM1|TERMINAL_TEL=25550008|TERMINAL_PAGER=71160001",
+            "TERMINAL_NAME=Terminal 2"});
+    storeAll("M_CNTNR", umr,
+        {"CNTNR_NO=ABCU1234567|CNTNR_TYPE=2|EMPTY=False|REFRIGERATOR=True|VOL_TEU=2|SEAL_NO=SEAL-0000012345",
+            "CNTNR_NO=ABCU7654321|CNTNR_TYPE=4|CNTNR_DESC=Flat rack|EMPTY=True"});
+    storeAll("M_MASTER", umr,
+        {"MASTER_ID=1|MASTER_REF=MBL-1  |CONSOLIDATION=True|REMARKS=#400|PART_SHIPMENT=False|AMEND=True|TRAFFIC=BARGE",
+            "MASTER_ID=2|MASTER_REF=MBL-2"});
+
+    QString first =
+        "MASTER_ID=1|CON_ID=1|GOODS_VALUE=1500.5|CURRENCY=HKD|LOAD_PORT=XXXXX|LOAD_DESC=Side berth: "
+        "north|LOAD_COUNTRY=CN|REP_PORT=SGSIN|DEST_PORT=HKHKG|DSCRG_PORT=HKHKG|HDL_LOC=XXXX|HDL_LOC_DESC=Buoy "
+        "7|CY_CFS=CFS|REMARKS=#400|PREMISE=#169|HDL_REQ=O|HDL_REQDESC=#150|FREIGHT_CHARGE=P|TXSHIPMENT=True|CON_WGT=12500|"
+        "CON_WGTUNIT=KGM|CON_PKG=110|CON_QTY=24|CON_QTYUNIT=reels of cable|GODOWN=GODOWN 4|CNEE_NAME=Wing & "
+        "Co|CNEE_BRNO=87654321-000|CNEE_TEL=25550003|CNOR_NAME=Lee+Sons|NP1_NAME=Notify One|NP1_CONTACT=Joe "
+        "Fong|NP1_TEL=25550004|NP2_NAME=Notify Two|NP2_TEL=25550005|NP3_NAME=Notify Three|NP3_CONTACT=Amy "
+        "Poon|NP3_TEL=25550006";
+    for (const char *party : {"CNEE_", "CNOR_", "NP1_", "NP2_", "NP3_"})
+        first += "|" + at(party);
+    for (int n = 1; n <= 5; ++n)
+        first += QString("|FWDR%1=FWD%1|HSE_REF%1=HBL-%1 ").arg(n);
+    const QString small = "|LOAD_PORT=SGSIN|CNEE_NAME=To order|CON_PKG=1";
+    storeAll("M_CNSGNT", umr, {first, "MASTER_ID=1|CON_ID=2" + small, "MASTER_ID=2|CON_ID=1" + small});
+
+    const QString item = "MASTER_ID=1|CON_ID=1|CARGO_ID=1", machine = "|CARGO_ID=1|CAR_PKG=1|CAR_PKGTYPE=PK|GOOD_DESC=Machine";
+    storeAll("M_CARGO", umr,
+        {item
+                + "|CAR_PKG=100|CAR_PKGTYPE=CT|CAR_PKGDESC=Carton|CAR_QTY=24|CAR_QTYUNIT=reels|CONTAINERIZED=True|GOOD_DESC=#400|"
+                  "AMEND=True|CAR_VOL=30|CAR_VOLUNIT=MTQ|CAR_WGT=12000|CAR_WGTUNIT=KGM|CAR_VOLTEU=2|MARKS_NOS=#300|ARTICLE=False|"
+                  "DC_TYPE=H",
+            "MASTER_ID=1|CON_ID=1|CARGO_ID=3|CAR_PKG=10|CAR_PKGTYPE=PK|GOOD_DESC=Spare parts?|CAR_WGT=500|CAR_WGTUNIT=KGM",
+            "MASTER_ID=1|CON_ID=2" + machine, "MASTER_ID=2|CON_ID=1" + machine});
+    storeAll("M_EQPT", umr + "|" + item, {"EQPT_ID=1|CONTAINER_NO=ABCU1234567", "EQPT_ID=2|CONTAINER_NO=ABCU7654321"});
+    storeAll("M_DC", umr + "|" + item, {"DC_ID=1|PERMIT_NO=P-100", "DC_ID=2|PERMIT_NO=P-101"});
+    store("M_SD", umr + "|" + item + "|SD_ID=1|DOC_REF=LIC-7");
+    storeAll("M_STRDTL", umr,
+        {"CLASS=L|STRDTL_ID=1|TYPE_CODE=L1|QTY=0|QTY_UNIT=LTR|GOOD_STATUS=S",
+            "CLASS=L|STRDTL_ID=2|TYPE_CODE=L1|QTY=24|QTY_UNIT=LTR|GOOD_STATUS=E|PERMIT=SP-9|GOOD_DESC=Whisky",
+            "CLASS=L|STRDTL_ID=3|QTY=5|GOOD_STATUS=E",
+            "CLASS=T|STRDTL_ID=1|TYPE_CODE=T1|QTY=200|QTY_UNIT=STK|GOOD_STATUS=S|GOOD_DESC=Cigarettes"});
+}
+
+TEST_F(BuildTest, EveryFieldOfAManifestTravels)
+{
+    storeManifest();
+    // Bills, consignments and cargo items that are stored always say whether they were amended.
+    const QByteArray unchanged = "FTX+CHG++N'";
+    QByteArray expected = example("manifest-large");
+    expected.replace("CNI+2+MBL-2'", "CNI+2+MBL-2'RFF+ZZZ:0'GID+0'" + unchanged);
+    expected.replace("QTY+189:1'", "QTY+189:1'GID+0'" + unchanged);
+    expected.replace("FTX+AAA+++MACHINE'", "FTX+AAA+++MACHINE'" + unchanged);
+    expected.replace("UNT+164", "UNT+173");
+    expected.replace("BEFORE 18?:00..'", "BEFORE 18?:00.'");
+    EXPECT_EQ(build({"EMCM01", {"4M0ABC1210001K"}}, 15 + 2 + 3), expected);
+}
+
+}

@@ -1,0 +1,52 @@
+// An interchange in the making: the envelope that all messages have, and the translation of their lines.
+#pragma once
+
+#include "commkit/Transdll_Ex.h"
+#include "vexo/signing/build.h"
+#include "vexo/signing/lines.h"
+
+#include <map>
+
+struct Outgoing;
+
+class Frame
+{
+public:
+    Frame(const Outgoing &type, const MessageKey &message, const EnvelopeData &envelope);
+
+    const MessageKey &message;
+    const EnvelopeData &envelope;
+    Lines lines;
+
+    // Names what comes next by the key of its text: a failure is told with it.
+    void step(const char *key) { m_step = key; }
+    [[noreturn]] void stop(); // the step failed, there is no more to say
+
+    void open(const Row &header); // before the body
+    void close(); // after it
+    // Manifests are translated in parts as they are written, so that no list grows with them: each has a map of its own.
+    void translate(int part);
+
+    Interchange finished() const;
+    BuildError failure(const QString &reason) const;
+    void keepForDebugging() const;
+
+private:
+    void translate(const QString &map);
+    void progress(int steps) const;
+    BuildError failure(int code, const QString &user, const QString &log) const;
+
+    const Outgoing &m_type;
+    const char *m_step = "ERR_GETDATA";
+    EdiSyntax m_syntax;
+    std::map<QString, EdiMap> m_maps;
+    Interchange m_interchange;
+    int m_segments = 0; // from UNH on
+    QByteArray m_written; // all lines, kept for debugging
+};
+
+// What one message says between its security header and its signature.
+void writeManifest(Frame &frame); // also empty containers and deletions of bills
+void writeQueryResponse(Frame &frame);
+void writeAcknowledgement(Frame &frame);
+void writeCarrierInformation(Frame &frame);

@@ -62,18 +62,26 @@ MessageKey MessageKey::of(const QString &type, const Row &header)
     return key;
 }
 
+static QString logColumn(const QString &keyColumn)
+{
+    return keyColumn == "UMR" ? "UXR" : keyColumn == "ID" ? "REF_NO" : keyColumn;
+}
+
 MessageKey MessageKey::ofLog(const Row &entry)
 {
     MessageKey key {entry.text("MSG_ID"), {}};
     for (const QString &column : QString(messageType(key.type).key).split(',')) {
-        if (column == "UMR")
-            key.values << entry.value("UXR");
-        else if (column == "ID")
-            key.values << entry.text("REF_NO").section(';', 0, 0).toInt();
-        else if (column == "REF_NO")
-            key.values << entry.text("REF_NO").section(';', 0, 0);
-        else
-            key.values << entry.value(column);
+        const QString text = entry.text(logColumn(column));
+        key.values << (column == "ID" ? QVariant(text.toInt()) : QVariant(text));
     }
     return key;
+}
+
+Where MessageKey::inLog() const
+{
+    const QStringList columns = QString(messageType(type).key).split(',');
+    Where where {{"MSG_ID", type}};
+    for (int i = 0; i < columns.size(); ++i)
+        where.is(logColumn(columns.at(i)), values.value(i).toString());
+    return where;
 }

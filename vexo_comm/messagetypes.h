@@ -35,6 +35,8 @@ struct MessageKey
     QString text() const;
     static MessageKey fromText(const QString &type, const QString &text);
     static MessageKey of(const QString &type, const Row &header);
-    static MessageKey ofLog(const Row &entry); // the message that a row of MSG_LOG speaks of
+    // Rows of MSG_LOG speak of a message by columns of their own.
+    static MessageKey ofLog(const Row &entry);
+    Where inLog() const;
     bool operator==(const MessageKey &other) const = default;
 };

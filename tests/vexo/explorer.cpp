@@ -1,0 +1,294 @@
+#include "tests/support/database.h"
+#include "commkit/CustDialogs.h"
+#include "commkit/sectionlist.h"
+#include "vexo/entry/messagegrid.h"
+#include "vexo/entry/msgtrash.h"
+#include "vexo/entry/newmessage.h"
+#include "vexo/entry/vexo_openform.h"
+
+#include <QAction>
+#include <QFile>
+#include <QHeaderView>
+#include <QMenu>
+
+namespace {
+
+// The main window, as far as the explorer sees it.
+class TestExplorer : public Explorer
+{
+public:
+    Commands commands;
+    QString status;
+    void setStatusText(int, const QString &text) override { status = text; }
+    void setEnabledCommands(Commands enabled) override { commands = enabled; }
+    void setPrintEnabled(bool) override { }
+    void setMenuItem(const QString &, bool, bool) override { }
+    void locate(const QString &) override { }
+    QWidget *pane() const override { return nullptr; }
+    QWidget *window() const override { return nullptr; }
+};
+
+class ExplorerTest : public DatabaseTest
+{
+protected:
+    TVexo_common common;
+    TestExplorer host;
+    ExplorerTest()
+    {
+        aVexo_common = &common;
+        Host::instance().explorer = &host;
+    }
+    ~ExplorerTest() override { aVexo_common = nullptr; }
+
+    static Row manifest() { return selectRow("M_CM", {}); }
+};
+
+TEST_F(ExplorerTest, NewManifestsTakeTheNextReferences)
+{
+    insertData("CMPY_C", {{"SID", "BRNO"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}, {"CITY", "Port City"}});
+    insertData("CMPY_VEXO", {{"SID", "BRNO"}, {"UMR_SEQ", 1679615}});
+    const Fields choices {{"STATEMENT", "1"}, {"TXPRT_MODE", "1"}, {"IO_BOUND", "I"}};
+    const auto reference = [](const QString &body) {
+        const QString umr = QString::number(QDate::currentDate().year()).right(1) + body;
+        return umr + Modulus36(umr);
+    };
+    EXPECT_EQ(createMessage("EMCM01", "BRNO", choices).text(), reference("M07CLZI1ZZZZ"));
+    const MessageKey second = createMessage("EMCM01", "BRNO", choices);
+    EXPECT_EQ(second.text(), reference("M07CLZI10001"));
+    EXPECT_EQ(selectRow("CMPY_VEXO", {}).toInt("UMR_SEQ"), 2);
+
+    const Row header = selectRow("M_CM", second.where());
+    const QHash<QString, QString> expected {{"VERSION", "1"}, {"SEQUENCE", "0"}, {"STATUS", "1"}, {"MSG_FUNC", "9"},
+        {"APP_TYPE", "785"}, {"MASTER_SEQ", "1"}, {"CR_ADDR4", "Port City"}, {"IO_BOUND", "I"}, {"DELETED", "False"}};
+    for (auto one = expected.begin(); one != expected.end(); ++one)
+        EXPECT_EQ(header.text(one.key()), one.value()) << qPrintable(one.key());
+
+    data.rights = [](const QString &, Right) { return false; };
+    EXPECT_THROW(createMessage("EMCM01", "BRNO", choices), Error);
+    EXPECT_EQ(selectRow("CMPY_VEXO", {}).toInt("UMR_SEQ"), 2);
+}
+
+TEST_F(ExplorerTest, OutlinesLeaveOutWhatTheMessageCannotHave)
+{
+    insertData("CMPY_C", {{"SID", "BRNO"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
+    for (int section = 1; section <= 9; ++section)
+        insertData("TREE_SETUP", {{"L0", section}, {"CAPTION", QString::number(section)}});
+    const auto sections = [](const char *table) {
+        QString list;
+        for (const Row row : selectRows(table))
+            list += row.text("L0");
+        return list;
+    };
+    createMessage("EMCM01", "BRNO", {});
+    EXPECT_EQ(sections("M_TREE"), "12345679");
+    createMessage("EMMT01", "BRNO", {{"TXPRT_MODE", "2"}});
+    EXPECT_EQ(sections("DELTA_TREE"), "1267");
+}
+
+TEST_F(ExplorerTest, CommandsFollowTheSelection)
+{
+    struct Case
+    {
+        const char *type;
+        QList<int> statuses;
+        const char *users, *commands;
+    };
+    for (const Case &one : {
+             Case {"EMCM01", {3}, "", "OPEN;PRINT;SIGN;DELETE;FIND;"},
+             Case {"EMCM01", {15}, "", "PRINT;FIND;"},
+             Case {"EMQR01", {15}, "", "OPEN;PRINT;DELETE;FIND;"},
+             Case {"EMCM01", {3}, "U2;", "OPEN;PRINT;FIND;"},
+             Case {"EMCM01", {3, 3}, "", "SIGN;DELETE;FIND;"},
+             Case {"EMQU01", {1, 1}, "", "PRINT;DELETE;FIND;"},
+             Case {"EMCM01", {}, "", ""},
+         }) {
+        const MessageType &type = messageType(one.type);
+        const Table &table = Catalogue::instance().table(type.table);
+        QList<QVariantList> values;
+        for (const int status : one.statuses) {
+            values << QVariantList(table.columns.size());
+            values.last()[table.indexOf("STATUS")] = status;
+            if (type.outgoing)
+                values.last()[table.indexOf("LOCK_USR")] = one.users;
+        }
+        const Rows rows(table, values);
+        QList<Row> selected;
+        for (const Row row : rows)
+            selected << row;
+        EXPECT_EQ(ExplorerBtnToString(commandsFor(type, selected)), one.commands) << one.type;
+    }
+}
+
+TEST_F(ExplorerTest, RightsAreAskedOnceForEachCompany)
+{
+    QList<QVariantList> rows;
+    for (int i = 0; i < 300; ++i)
+        rows << QVariantList {QString::number(i), QString("SID%1").arg(i % 2), 3};
+    insertRows("M_CM", {"UMR", "SID", "STATUS"}, rows);
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMCM01");
+    int asked = 0;
+    data.rights = [&](const QString &, Right) { return ++asked > 0; };
+    explorer.SelectAllRecord();
+    EXPECT_EQ(explorer.selected().size(), 300);
+    EXPECT_EQ(ExplorerBtnToString(host.commands), "SIGN;DELETE;");
+    EXPECT_LE(asked, 2 * 3);
+}
+
+TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
+{
+    QFile file(folder.filePath("signed.edi"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.close();
+    const QDateTime now = CurrentDT();
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"MFT_REF_NO", "V7"}, {"STATUS", 7}, {"CR_SIGN_NAME", "X"}, {"DECLARE_DATE", now}});
+    const int outbox = common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", "V7", {{"FILENAME", file.fileName()}});
+    common.InsertMsgFldr(outbox, "OUTBOX");
+    const MessageKey message {"EMCM01", {"A1"}};
+
+    // A failure leaves everything as it was.
+    refuse("INSERT", "MSG_FLDR");
+    {
+        const MessageAnswers answers;
+        EXPECT_FALSE(DelMsgFromMsgFolder(message));
+        EXPECT_EQ(answers.messages().size(), 1);
+    }
+    allow("MSG_FLDR");
+    EXPECT_EQ(manifest().toInt("STATUS"), 7);
+    EXPECT_FALSE(manifest().toBool("DELETED"));
+    EXPECT_EQ(manifest().text("CR_SIGN_NAME"), "X");
+    EXPECT_TRUE(file.exists());
+    EXPECT_EQ(countRows("MSG_LOG"), 1);
+
+    EXPECT_TRUE(DelMsgFromMsgFolder(message));
+    EXPECT_FALSE(file.exists());
+    EXPECT_EQ(manifest().toInt("STATUS"), 3);
+    EXPECT_TRUE(manifest().toBool("DELETED"));
+    EXPECT_EQ(manifest().text("CR_SIGN_NAME"), "");
+    EXPECT_TRUE(manifest().isNull("DECLARE_DATE"));
+    const Row entry = selectRow("MSG_LOG", {});
+    EXPECT_EQ(countRows("MSG_LOG"), 1);
+    EXPECT_NE(entry.toInt("UR"), outbox);
+    EXPECT_EQ(entry.text("RID"), "GOVERNMENT");
+    EXPECT_EQ(entry.text("UXR"), "A1");
+    EXPECT_EQ(entry.text("REF_NO"), "V7");
+    EXPECT_EQ(selectRow("MSG_FLDR", {}).text("FLDR_CODE"), "EMCM01");
+    EXPECT_EQ(selectRow("MSG_FLDR", {}).text("DEL_USERNAME"), "U1");
+
+    RestoreMsgFromTrashBox(entry.toInt("UR"));
+    EXPECT_FALSE(manifest().toBool("DELETED"));
+    EXPECT_EQ(manifest().toInt("STATUS"), 3);
+    EXPECT_EQ(countRows("MSG_LOG") + countRows("MSG_FLDR"), 0);
+    EXPECT_TRUE(data.entries.filter("FAILED").size() == 1) << qPrintable(data.entries.join("\n"));
+}
+
+TEST_F(ExplorerTest, ANoticeAndItsVoucherStayTogether)
+{
+    insertData("M_DN", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "D1"}});
+    insertData("M_RV", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "D1"}});
+    insertData("M_RV", {{"RID", "R"}, {"ICR", "2"}, {"DN_REFNO", "D1"}}); // came with another interchange
+    insertData("M_RVEQPT", {{"DN_REFNO", "D1"}, {"ID", 1}});
+    const auto deleted = [] {
+        return countRows("M_DN", {{"DELETED", 1}}) * 10 + countRows("M_RV", {{"DELETED", 1}});
+    };
+    const MessageKey notice {"EMDN01", {"R", "1"}};
+    EXPECT_TRUE(DelMsgFromMsgFolder(notice));
+    EXPECT_EQ(deleted(), 11);
+    EXPECT_EQ(countRows("MSG_LOG"), 1);
+    RestoreMsgFromTrashBox(selectRow("MSG_LOG", {}).toInt("UR"));
+    EXPECT_EQ(deleted(), 0);
+    EXPECT_TRUE(DelMsgFromMsgFolder(notice));
+    PhyDel_Msg(selectRow("MSG_LOG", {}).toInt("UR"));
+    EXPECT_EQ(countRows("M_DN"), 0);
+    EXPECT_EQ(countRows("M_RV"), 1);
+    EXPECT_EQ(countRows("M_RVEQPT"), 1); // the other voucher's too
+    EXPECT_EQ(countRows("MSG_LOG"), 0);
+}
+
+TEST_F(ExplorerTest, DeletingForGoodLeavesNothing)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}});
+    insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}});
+    common.recordTransmission({"EMCM01", {"A1"}});
+    ASSERT_EQ(countRows("M_MASTER_HISTORY"), 1);
+    EXPECT_TRUE(DelMsgFromMsgFolder({"EMCM01", {"A1"}}));
+    const int UR = selectRow("MSG_LOG", {}).toInt("UR");
+    PhyDel_Msg(UR);
+    for (const char *table : {"M_CM", "M_MASTER", "M_CM_HISTORY", "M_MASTER_HISTORY", "MSG_LOG", "MSG_FLDR"})
+        EXPECT_EQ(countRows(table), 0) << table;
+    const MessageAnswers answers;
+    PhyDel_Msg(UR); // somebody else was faster
+    EXPECT_EQ(answers.messages().size(), 1);
+}
+
+TEST_F(ExplorerTest, ColumnsAreKeptForTheUser)
+{
+    insertData("USR", {{"UID", "U1"}, {"USR_CUST", "[OTHER]\r\nA=1\r\n"}});
+    insertData("M_QR", {{"REF_NO", "Q1"}, {"UMR", "A1"}});
+    const auto stored = [] { return TSectionList(selectRow("USR", {}).text("USR_CUST")); };
+    {
+        TfrmOpenVexoMsg explorer;
+        explorer.showMessages("EMQR01");
+        auto *columns = explorer.findChild<QMenu *>("mntmColumns");
+        emit columns->aboutToShow();
+        columns->findChild<QAction *>("miUMR")->trigger();
+    }
+    EXPECT_EQ(stored().ReadString("LANG", "UserLanguage", ""), "en");
+    EXPECT_EQ(stored().ReadString("OTHER", "A", ""), "1");
+    QStringList lines;
+    for (const QString &line : stored().ReadSection("EMQR01"))
+        lines << line.section('=', 0, 0) + "," + line.section(',', -3);
+    EXPECT_EQ(lines, QStringList({"LOCK_USR,3,True,", "RESPONSE_IND,24,True,", "REF_NO,21,True,", "SID,21,True,", "STATUS,12,True,",
+                         "SHIP_STATUS,20,True,", "CONTACT_PERSON,16,True,", "UMR,18,False,"}));
+
+    const QStringList sections = selectRow("USR", {}).text("USR_CUST").split("\n").filter("[");
+    EXPECT_EQ(sections.mid(1, 4).join("").remove('\r'), "[LANG][EMCI01][EMMD01][EMOA01]");
+
+    // A caption that holds a comma doesn't shift what follows it; a width that is no number is forgotten.
+    updateData("USR", {{"USR_CUST", "[EMQR01]\r\nREF_NO=Ref, no.,30,True,ASC\r\nSID=Company,x,True,\r\n"}}, {});
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMQR01");
+    const auto *grid = explorer.findChild<MessageGrid *>();
+    EXPECT_TRUE(grid->isColumnShown("REF_NO"));
+    EXPECT_TRUE(grid->isColumnShown("SID"));
+    EXPECT_FALSE(grid->isColumnShown("UMR"));
+    EXPECT_EQ(grid->horizontalHeader()->sortIndicatorOrder(), Qt::AscendingOrder);
+}
+
+TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)
+{
+    insertRows("M_QR", {"REF_NO", "UMR"}, {{"Q1", "A"}, {"Q2", "B"}, {"Q3", "C"}, {"Q4", "D"}});
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMQR01"); // by UMR, the last first
+    auto *grid = explorer.findChild<MessageGrid *>();
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q4"}}}));
+    grid->select({"EMQR01", {"Q2"}});
+    insertData("M_QR", {{"REF_NO", "Q5"}, {"UMR", "BB"}});
+    explorer.refresh();
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q2"}}}));
+    grid->sortByColumn(grid->list().columnOf("REF_NO"), Qt::AscendingOrder);
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q2"}}}));
+    // Its successor takes the place of a message that has gone.
+    updateData("M_QR", {{"DELETED", true}}, {{"REF_NO", "Q2"}});
+    explorer.refresh();
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q3"}}}));
+}
+
+TEST_F(ExplorerTest, EveryListNamesItsColumnsAndShowsItsCells)
+{
+    for (const ListType &list : listTypes()) {
+        const Table &table = Catalogue::instance().table(messageType(list.code).table);
+        const Rows rows(table, {QVariantList(table.columns.size())});
+        for (const ListColumn &column : list.columns) {
+            EXPECT_FALSE(columnName(list.code, column.field).isEmpty()) << list.code << " " << column.field;
+            const int field = rows.indexOf(column.field);
+            if (field >= 0) {
+                EXPECT_NO_THROW(column.show(rows.at(0), field)) << list.code << " " << column.field;
+            }
+        }
+        for (const QString &field : QString(list.menu).split(' ', Qt::SkipEmptyParts))
+            EXPECT_TRUE(field == "|" || !columnName(list.code, field).isEmpty()) << list.code << " " << qPrintable(field);
+    }
+}
+
+}

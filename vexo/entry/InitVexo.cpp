@@ -1,0 +1,120 @@
+#include "vexo/entry/InitVexo.h"
+#include "vexo/entry/msgopen.h"
+#include "vexo/entry/msgtrash.h"
+#include "vexo/entry/vexo_openform.h"
+
+#include <QLayout>
+
+namespace {
+
+const Service service("VEXO", InitService);
+
+// The first call of the host comes when the database is open, which the shared object needs.
+void createSharedObject()
+{
+    static std::unique_ptr<TVexo_common> common;
+    if (!aVexo_common) {
+        common = std::make_unique<TVexo_common>();
+        aVexo_common = common.get();
+    }
+}
+
+void createExplorer(const QVariantList &arguments)
+{
+    if (frmOpenVexoMsg)
+        return;
+    auto *pane = arguments.value(1).value<QWidget *>();
+    frmOpenVexoMsg = new TfrmOpenVexoMsg(pane);
+    if (pane && pane->layout())
+        pane->layout()->addWidget(frmOpenVexoMsg);
+}
+
+void closeAll(const QVariantList &)
+{
+    closeMessageWindows();
+    delete frmOpenVexoMsg;
+}
+
+// Answers through a pointer whether the user may open or delete a message of a company.
+void accessAllowed(const QVariantList &arguments)
+{
+    const QString action = arguments.value(1).toString();
+    if (action != "OPEN" && action != "DELETE")
+        return;
+    const bool outgoing = messageType(arguments.value(4).toString()).outgoing;
+    const QString party = arguments.value(outgoing ? 2 : 3).toString();
+    *arguments.value(5).value<bool *>() = Host::instance().data->accessAllowed("VEXO", party,
+        action == "OPEN" ? Right::OpenOrCreate : Right::Delete);
+}
+
+// The outbox and the trash name a message by what the message log keeps of it.
+void openDirectly(const QVariantList &arguments)
+{
+    const auto text = [&](int place) { return arguments.value(place).toString(); };
+    const MessageType &type = messageType(text(9).isEmpty() ? text(6) : text(9));
+    MessageKey message {type.code, {}};
+    for (const QString &column : QString(type.key).split(',')) {
+        const int place = column == "UMR" ? 4 : column == "ICR" ? 2 : column == "RID" ? 5 : column == "SID" ? 3 : 8;
+        message.values << (column == "ID" ? QVariant(text(place).toInt()) : QVariant(text(place)));
+    }
+    if (QWidget *editor = openMessage(message, {}, OpenedFrom::Folder); editor && frmOpenVexoMsg)
+        frmOpenVexoMsg->watch(editor);
+}
+
+template <void (TfrmOpenVexoMsg::*command)()>
+void explorer(const QVariantList &)
+{
+    if (frmOpenVexoMsg)
+        (frmOpenVexoMsg->*command)();
+}
+
+template <void (*command)(int)>
+void entry(const QVariantList &arguments)
+{
+    command(arguments.value(1).toInt());
+}
+
+void newMessage(const QVariantList &arguments)
+{
+    if (frmOpenVexoMsg)
+        frmOpenVexoMsg->newMessage(arguments.first().toString().mid(4));
+}
+
+const QHash<QString, void (*)(const QVariantList &)> commands {
+    {"CREATE_OPEN_FORM", createExplorer}, // the widget that it is docked in
+    {"REFRESH_CLICK", [](const QVariantList &arguments) { ShowVexoOpenForm(arguments.value(1).toString()); }},
+    {"FREE_OPEN_FORM", closeAll},
+    {"OPEN_CLICK", explorer<&TfrmOpenVexoMsg::openSelected>},
+    {"SIGN_CLICK", explorer<&TfrmOpenVexoMsg::signSelected>},
+    {"DELETE_CLICK", explorer<&TfrmOpenVexoMsg::deleteSelected>},
+    {"NEW_EMCM01", newMessage},
+    {"NEW_EMCI01", newMessage},
+    {"NEW_EMDL01", newMessage},
+    {"NEW_EMMT01", newMessage},
+    // Entries of the outbox and the trash: their number in the message log, then the message type.
+    {"UNDELETE_MSG", entry<RestoreMsgFromTrashBox>},
+    {"DELETE_TRASH_MSG", entry<PhyDel_Msg>},
+    {"DEL_SIGN", entry<Delete_Outbox>},
+    {"DIRECT_OPEN_MSG", openDirectly}, // 2 ICR, 3 SID, 4 UMR, 5 RID, 6 and 9 type, 8 reference or ID
+    {"SRVC_ACCESS_ALLOW", accessAllowed}, // "OPEN" or "DELETE", SID, RID, type, bool * for the answer
+};
+
+}
+
+void InitService(const QVariantList &arguments)
+{
+    createSharedObject();
+    if (const auto command = commands.value(arguments.value(0).toString()))
+        command(arguments);
+}
+
+void ShowVexoOpenForm(const QString &messageType)
+{
+    if (!frmOpenVexoMsg)
+        return;
+    frmOpenVexoMsg->show();
+    if (messageType == "VEXO")
+        frmOpenVexoMsg->showSummary();
+    else
+        frmOpenVexoMsg->showMessages(messageType);
+}

@@ -1,0 +1,279 @@
+#include "vexo/entry/messagegrid.h"
+#include "platform/ui/icons.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+
+namespace {
+
+constexpr int signSize = 16, gap = 4;
+constexpr QColor overdueColour(0xd3, 0x48, 0x48); // readable on light and dark
+
+class CellPainter : public QStyledItemDelegate
+{
+public:
+    CellPainter(const MessageList *list, QObject *parent) : QStyledItemDelegate(parent), m_list(list) { }
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const Cell cell = m_list->cell(index);
+        QStyledItemDelegate::paint(painter, option, index);
+        QRect place(0, 0, signSize, signSize);
+        place.moveCenter(option.rect.center());
+        place.moveRight(option.rect.right() - gap);
+        for (auto mark = cell.marks.crbegin(); mark != cell.marks.crend(); ++mark) {
+            icon(*mark).paint(painter, place);
+            place.translate(-signSize - gap / 2, 0);
+        }
+    }
+
+protected:
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        const Cell cell = m_list->cell(index);
+        if (!cell.icon.isEmpty()) {
+            option->icon = icon(cell.icon);
+            option->decorationSize = {signSize, signSize};
+            option->features |= QStyleOptionViewItem::HasDecoration;
+        }
+        if (!cell.marks.isEmpty()) {
+            const int room = option->rect.width() - int(cell.marks.size()) * (signSize + gap) - 2 * gap;
+            option->text = option->fontMetrics.elidedText(option->text, Qt::ElideRight, room);
+        }
+        if (cell.overdue)
+            for (const auto role : {QPalette::Text, QPalette::HighlightedText})
+                option->palette.setColor(role, overdueColour);
+    }
+
+private:
+    const MessageList *m_list;
+};
+
+}
+
+MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new MessageList(this))
+{
+    setModel(m_list);
+    setItemDelegate(new CellPainter(m_list, this));
+    setSelectionBehavior(SelectRows);
+    setSelectionMode(ExtendedSelection);
+    setEditTriggers(NoEditTriggers);
+    setAlternatingRowColors(true);
+    setShowGrid(false);
+    setWordWrap(false);
+    setTabKeyNavigation(false);
+    setCornerButtonEnabled(false);
+    setContextMenuPolicy(Qt::CustomContextMenu);
+    setHorizontalScrollMode(ScrollPerPixel);
+
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setDefaultSectionSize(qMax(signSize, fontMetrics().height()) + 8);
+    QHeaderView *header = horizontalHeader();
+    header->setSectionsMovable(true);
+    header->setHighlightSections(false);
+    header->setTextElideMode(Qt::ElideRight);
+    header->setMinimumSectionSize(signSize + 2 * gap);
+    header->setContextMenuPolicy(Qt::CustomContextMenu);
+    setSortingEnabled(true);
+
+    m_layouts.load();
+    connect(header, &QHeaderView::sectionMoved, this, &MessageGrid::keepLayout);
+    connect(header, &QHeaderView::sectionResized, this, &MessageGrid::keepLayout);
+    connect(header, &QHeaderView::sortIndicatorChanged, this, &MessageGrid::keepLayout);
+    connect(this, &QTableView::doubleClicked, this, &MessageGrid::openAsked);
+}
+
+void MessageGrid::open(const QString &messageType)
+{
+    const bool same = messageType == m_list->messageType();
+    QSet<QString> selected;
+    const int row = currentIndex().row(), fromTop = row - verticalScrollBar()->value();
+    const MessageKey current = same && row >= 0 ? m_list->key(row) : MessageKey();
+    if (same)
+        for (const int one : selectedRows())
+            selected << m_list->key(one).text();
+
+    QString sort = listType(messageType).sort;
+    Qt::SortOrder order = Qt::DescendingOrder;
+    for (const ColumnLine &line : m_layouts.lines(messageType))
+        if (!line.sort.isEmpty()) {
+            sort = line.field;
+            order = line.sort == "ASC" ? Qt::AscendingOrder : Qt::DescendingOrder;
+        }
+
+    m_loading = true;
+    m_list->open(messageType, sort, order);
+    {
+        const QSignalBlocker sorted(horizontalHeader());
+        horizontalHeader()->setSortIndicator(m_list->columnOf(sort), order);
+    }
+    applyLayout();
+    if (same)
+        restore(selected, current, row, fromTop);
+    else if (m_list->rowCount() > 0)
+        selectRow(0);
+    m_loading = false;
+    emit selectionMoved();
+}
+
+void MessageGrid::restore(const QSet<QString> &selected, const MessageKey &current, int formerRow, int fromTop)
+{
+    QItemSelection selection;
+    int at = -1, from = -1;
+    const int count = m_list->rowCount(), last = m_list->columnCount() - 1;
+    for (int row = 0; row <= count; ++row) {
+        const MessageKey key = row < count ? m_list->key(row) : MessageKey();
+        const bool wanted = row < count && !selected.isEmpty() && selected.contains(key.text());
+        if (wanted && from < 0)
+            from = row;
+        if (!wanted && from >= 0) {
+            selection.append(QItemSelectionRange(m_list->index(from, 0), m_list->index(row - 1, last)));
+            from = -1;
+        }
+        if (row < count && key == current)
+            at = row;
+    }
+    // Where the current message has gone, its successor takes its place.
+    const int row = qMin(at < 0 ? formerRow : at, count - 1);
+    if (row < 0)
+        return;
+    selectionModel()->setCurrentIndex(m_list->index(row, firstColumn()), QItemSelectionModel::NoUpdate);
+    if (selection.isEmpty() && !selected.isEmpty())
+        selectRow(row);
+    else
+        selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+    verticalScrollBar()->setValue(row - fromTop);
+}
+
+QList<int> MessageGrid::selectedRows() const
+{
+    QList<int> rows;
+    for (const QItemSelectionRange &range : selectionModel()->selection())
+        for (int row = range.top(); row <= range.bottom(); ++row)
+            rows << row;
+    std::sort(rows.begin(), rows.end());
+    rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
+    return rows;
+}
+
+void MessageGrid::select(const MessageKey &message)
+{
+    for (int row = 0; row < m_list->rowCount(); ++row)
+        if (m_list->key(row) == message) {
+            selectRow(row);
+            scrollTo(currentIndex());
+            return;
+        }
+}
+
+// ---------------------------------------------------------------- columns
+
+int MessageGrid::firstColumn() const
+{
+    const QHeaderView *header = horizontalHeader();
+    for (int place = 0; place < header->count(); ++place)
+        if (const int column = header->logicalIndex(place); !header->isSectionHidden(column))
+            return column;
+    return 0;
+}
+
+int MessageGrid::pixels(int characters) const
+{
+    return characters * fontMetrics().averageCharWidth() + 2 * gap;
+}
+
+void MessageGrid::applyLayout()
+{
+    QHeaderView *header = horizontalHeader();
+    for (int column = 0; column < header->count(); ++column)
+        header->hideSection(column);
+    int place = 0;
+    for (const ColumnLine &line : m_layouts.lines(m_list->messageType())) {
+        const int column = m_list->columnOf(line.field);
+        if (column < 0)
+            continue;
+        header->moveSection(header->visualIndex(column), place++);
+        header->setSectionHidden(column, !line.visible || !m_list->hasValues(column));
+        if (!header->isSectionHidden(column))
+            header->resizeSection(column, qMax(pixels(line.width), header->minimumSectionSize()));
+    }
+}
+
+// Columns as they stand now come first; the others follow in the order they had.
+void MessageGrid::keepLayout()
+{
+    if (m_loading || m_list->messageType().isEmpty())
+        return;
+    const QHeaderView *header = horizontalHeader();
+    const QString type = m_list->messageType();
+    const ColumnLines before = m_layouts.lines(type);
+    ColumnLines shown, others;
+    for (int place = 0; place < header->count(); ++place) {
+        const int column = header->logicalIndex(place);
+        if (header->isSectionHidden(column))
+            continue;
+        const QString field = listType(type).columns.at(column).field;
+        const int width = qRound(double(header->sectionSize(column) - 2 * gap) / fontMetrics().averageCharWidth());
+        const bool sorted = column == header->sortIndicatorSection();
+        shown << ColumnLine {field, columnName(type, field), width, true,
+            !sorted ? "" : header->sortIndicatorOrder() == Qt::AscendingOrder ? "ASC" : "DESC"};
+    }
+    for (ColumnLine line : before)
+        if (!isColumnShown(line.field)) {
+            line.visible = false;
+            line.sort.clear();
+            others << line;
+        }
+    m_layouts.setLines(type, shown + others);
+}
+
+bool MessageGrid::isColumnShown(const QString &field) const
+{
+    const int column = m_list->columnOf(field);
+    return column >= 0 && !isColumnHidden(column);
+}
+
+void MessageGrid::showColumn(const QString &field, bool shown)
+{
+    const int column = m_list->columnOf(field);
+    if (column < 0 || !m_list->hasValues(column))
+        return;
+    setColumnHidden(column, !shown);
+    keepLayout();
+}
+
+// ---------------------------------------------------------------- keys and painting
+
+void MessageGrid::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        emit openAsked();
+    else if (event->matches(QKeySequence::Delete))
+        emit deleteAsked();
+    else if (event->matches(QKeySequence::Refresh))
+        emit reloadAsked();
+    else
+        QTableView::keyPressEvent(event);
+}
+
+void MessageGrid::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    QTableView::selectionChanged(selected, deselected);
+    if (!m_loading)
+        emit selectionMoved();
+}
+
+void MessageGrid::paintEvent(QPaintEvent *event)
+{
+    QTableView::paintEvent(event);
+    if (m_list->rowCount() > 0)
+        return;
+    QPainter painter(viewport());
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    painter.drawText(viewport()->rect().adjusted(40, 0, -40, 0), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
+}

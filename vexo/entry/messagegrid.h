@@ -1,0 +1,50 @@
+// The table that shows a list of messages: paints its cells, answers its keys, and keeps its place over a reload.
+#pragma once
+
+#include "vexo/entry/listlayout.h"
+#include "vexo/entry/msglist.h"
+
+#include <QSet>
+#include <QTableView>
+
+class MessageGrid : public QTableView
+{
+    Q_OBJECT
+public:
+    explicit MessageGrid(QWidget *parent = nullptr);
+
+    // The same list keeps its selection, its current row and that row's place on the screen; another one starts at its top.
+    void open(const QString &messageType);
+    const MessageList &list() const { return *m_list; }
+
+    QList<int> selectedRows() const; // in the order of the list
+    void select(const MessageKey &message); // and nothing else
+    void setEmptyText(const QString &text) { m_emptyText = text; }
+
+    bool isColumnShown(const QString &field) const;
+    void showColumn(const QString &field, bool shown);
+    void saveLayouts() const { m_layouts.save(); }
+
+signals:
+    void openAsked();
+    void deleteAsked();
+    void reloadAsked();
+    void selectionMoved();
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
+
+private:
+    void applyLayout();
+    void keepLayout();
+    int pixels(int characters) const;
+    int firstColumn() const; // that is shown
+    void restore(const QSet<QString> &selected, const MessageKey &current, int formerRow, int fromTop);
+
+    MessageList *m_list;
+    ListLayouts m_layouts;
+    QString m_emptyText;
+    bool m_loading = false; // what happens now isn't the user's doing
+};

@@ -1,0 +1,130 @@
+#include "vexo/entry/msglist.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+// A manifest's row is long; the list of all of them reads what it shows.
+constexpr char manifestColumns[] = "CR_NAME, SID, IO_BOUND, IMPORT, DUPLICATE, MODIFIEDUID, MODIFIEDDT, TOTALLOCK, LOCK_USR, "
+                                   "MFT_REF_NO, SHIP_DATE, STATEMENT, STATUS, UMR, CALL_SIGN, VESSEL_ID, VESSEL_NAME, MSG_FUNC, "
+                                   "TXPRT_MODE, DECLARE_CODE, SEQUENCE, DUP_UMR";
+
+Rows read(const MessageType &type, const char *order)
+{
+    QVariantList hidden;
+    for (const QString &company : Host::instance().data->hiddenCompanies("VEXO"))
+        hidden << company;
+    Where where {{"DELETED", 0}};
+    where.notIn(type.party, hidden);
+    if (QLatin1String(type.family) == QLatin1String("delta"))
+        where.is("MSG_ID", type.code);
+    return selectRows(type.table, where, order, QLatin1String(type.code) == QLatin1String("EMCM01") ? manifestColumns : "*");
+}
+
+// Sorts by values that are taken out of the rows once, not at every comparison.
+template <typename Value, typename Take>
+void sortBy(std::vector<int> &order, bool descending, Take take)
+{
+    std::vector<Value> values(order.size());
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = take(int(i));
+    std::stable_sort(order.begin(), order.end(),
+        [&](int a, int b) { return descending ? values[b] < values[a] : values[a] < values[b]; });
+}
+
+}
+
+void MessageList::open(const QString &messageType, const QString &sort, Qt::SortOrder order)
+{
+    const ListType &list = listType(messageType);
+    Rows rows = read(::messageType(messageType), list.order);
+    beginResetModel();
+    m_type = messageType;
+    m_list = &list;
+    m_rows = std::move(rows);
+    m_fields.clear();
+    for (const ListColumn &column : list.columns)
+        m_fields << m_rows.indexOf(column.field);
+    arrange(columnOf(sort), order);
+    endResetModel();
+}
+
+int MessageList::columnOf(const QString &field) const
+{
+    for (int column = 0; column < columnCount(); ++column)
+        if (sameText(field, m_list->columns.at(column).field))
+            return column;
+    return -1;
+}
+
+Cell MessageList::cell(const QModelIndex &index) const
+{
+    const int field = m_fields.at(index.column());
+    return field < 0 ? Cell() : m_list->columns.at(index.column()).show(message(index.row()), field);
+}
+
+QVariant MessageList::data(const QModelIndex &index, int role) const
+{
+    if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::ToolTipRole && role != Qt::AccessibleTextRole))
+        return {};
+    const Cell shown = cell(index);
+    if (role == Qt::DisplayRole)
+        return shown.text;
+    if (role == Qt::ToolTipRole)
+        return shown.tip;
+    return shown.tip.isEmpty() ? shown.text : (shown.text + " " + shown.tip).trimmed();
+}
+
+QVariant MessageList::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation != Qt::Horizontal || section >= m_fields.size())
+        return {};
+    const char *field = m_list->columns.at(section).field;
+    if (role == Qt::DisplayRole)
+        return columnCaption(m_type, field);
+    if (role == Qt::ToolTipRole || role == Qt::AccessibleTextRole)
+        return columnName(m_type, field);
+    if (role == Qt::InitialSortOrderRole)
+        return int(Qt::DescendingOrder); // the latest first
+    return role == Qt::TextAlignmentRole ? QVariant(int(Qt::AlignLeft | Qt::AlignVCenter)) : QVariant();
+}
+
+void MessageList::arrange(int column, Qt::SortOrder order)
+{
+    m_order.resize(m_rows.size());
+    std::iota(m_order.begin(), m_order.end(), 0);
+    const int field = column < 0 ? -1 : m_fields.at(column);
+    const bool descending = order == Qt::DescendingOrder;
+    const QString queried = m_list->order;
+    if (field < 0 || (descending && queried == m_rows.names().at(field) + " DESC"))
+        return; // the database has sorted them
+    if (m_rows.type(field) == Type::Text)
+        sortBy<QString>(m_order, descending, [&](int row) { return foldKey(m_rows.at(row).value(field).toString()); });
+    else if (m_rows.type(field) == Type::DateTime)
+        sortBy<qint64>(m_order, descending, [&](int row) {
+            const QVariant &value = m_rows.at(row).value(field);
+            return value.isNull() ? std::numeric_limits<qint64>::min() : value.toDateTime().toMSecsSinceEpoch();
+        });
+    else
+        sortBy<double>(m_order, descending, [&](int row) { return m_rows.at(row).value(field).toDouble(); });
+}
+
+void MessageList::sort(int column, Qt::SortOrder order)
+{
+    if (!m_list)
+        return;
+    emit layoutAboutToBeChanged({}, VerticalSortHint);
+    const std::vector<int> before = m_order;
+    arrange(column, order);
+    // Selected and current rows move along.
+    std::vector<int> place(m_order.size());
+    for (size_t i = 0; i < m_order.size(); ++i)
+        place[m_order[i]] = int(i);
+    const QModelIndexList from = persistentIndexList();
+    QModelIndexList to;
+    for (const QModelIndex &one : from)
+        to << index(place[before[one.row()]], one.column());
+    changePersistentIndexList(from, to);
+    emit layoutChanged({}, VerticalSortHint);
+}

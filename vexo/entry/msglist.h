@@ -1,0 +1,37 @@
+// The messages of one type as a list: read in one query, sorted in memory, named by their keys.
+#pragma once
+
+#include "vexo/entry/msgcolumns.h"
+
+#include <QAbstractTableModel>
+
+class MessageList : public QAbstractTableModel
+{
+    Q_OBJECT
+public:
+    using QAbstractTableModel::QAbstractTableModel;
+
+    void open(const QString &messageType, const QString &sort, Qt::SortOrder order);
+    const QString &messageType() const { return m_type; }
+    const Rows &messages() const { return m_rows; } // in the order of the query
+
+    Row message(int row) const { return m_rows.at(m_order.at(row)); }
+    MessageKey key(int row) const { return MessageKey::of(m_type, message(row)); }
+    Cell cell(const QModelIndex &index) const;
+    int columnOf(const QString &field) const; // -1 when the list doesn't have it
+    bool hasValues(int column) const { return m_fields.at(column) >= 0; } // did the query read this column?
+
+    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_order.size()); }
+    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_fields.size()); }
+    QVariant data(const QModelIndex &index, int role) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+    void sort(int column, Qt::SortOrder order) override;
+
+private:
+    void arrange(int column, Qt::SortOrder order);
+    QString m_type;
+    const ListType *m_list = nullptr; // none before the first open()
+    Rows m_rows;
+    QList<int> m_fields; // position of each column in the rows, or -1
+    std::vector<int> m_order; // rows as they are shown
+};

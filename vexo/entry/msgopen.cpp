@@ -1,0 +1,123 @@
+#include "vexo/entry/msgopen.h"
+#include "commkit/locks.h"
+#include "vexo/entry/msgstate.h"
+#include "vexo/entry/msgsubject.h"
+#include "vexo/entry/msgtrash.h"
+#include "vexo_comm/action.h"
+
+#include <QWidget>
+
+namespace {
+
+const Texts texts("vexo_openform.lng");
+
+const QList<MessageWindow> &windows()
+{
+    static const QList<MessageWindow> all {
+    };
+    return all;
+}
+
+const MessageWindow *windowFor(const QString &messageType)
+{
+    for (const MessageWindow &one : windows())
+        if (messageType == QLatin1String(one.type))
+            return &one;
+    return nullptr;
+}
+
+void bringForward(QWidget *window)
+{
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    window->show();
+    window->raise();
+    window->activateWindow();
+}
+
+// A signed message that hasn't left yet may be changed, but then its signature has to go.
+bool mayBreakSignature(const MessageKey &message, int status)
+{
+    if (!IsGeneralStatus(gsSigned, status) || IsGeneralStatus(gsSent, status))
+        return true;
+    if (MessageDlgC(texts("MSG_OPEN_SIGNED1") + "\n" + texts("MSG_OPEN_SIGNED2"), mtConfirmation, mbYesNo) != mrYes)
+        return false;
+    removeSignature(message);
+    return true;
+}
+
+}
+
+bool canOpen(const QString &messageType)
+{
+    return windowFor(messageType);
+}
+
+bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
+{
+    const MessageWindow *one = windowFor(messageType);
+    QWidget *window = one ? one->window() : nullptr;
+    if (!window)
+        return false;
+    bringForward(window);
+    if (one->shown() == wanted)
+        return true;
+    if (::messageType(messageType).outgoing)
+        MessageDlgC(texts("MSG_INPUTTING1") + "\n"
+                + texts("MSG_INPUTTING2", texts(wanted.values.isEmpty() ? "CAP_CREATING" : "CAP_OPENING")),
+            mtWarning);
+    else
+        MessageDlgC(texts("MSG_VIEWING1") + "\n" + texts("MSG_VIEWING2"), mtWarning);
+    return true;
+}
+
+QWidget *openMessage(const MessageKey &message, const Row &listed, OpenedFrom from)
+{
+    const MessageWindow *one = windowFor(message.type);
+    if (!one)
+        throw Error(texts("MSG_NO_WINDOW", aVexo_common->GetMsgName(message.type)));
+    if (IsMsgAlreadyOpen(message.type, message))
+        return one->window();
+
+    const MessageType &type = messageType(message.type);
+    const Row header = selectRow(type.table, message.where());
+    const QString name = header.exists() ? messageName(message.type, header) : aVexo_common->GetMsgName(message.type);
+    const LogEntry entry {texts, "SYS_OPEN", {header.exists() ? messageName(message.type, header, true) : name}};
+    const auto refuse = [&](const QString &text, TMsgDlgType box) {
+        logAction(entry, false, text);
+        MessageDlgC(text, box);
+        return nullptr;
+    };
+    try {
+        MessageState state = MessageState::now(message);
+        if (from == OpenedFrom::Folder && header.exists())
+            state.deleted = false; // what lies in the trash can be looked at there
+        Rights rights;
+        if (const Refusal *reason = refusal(Act::Open, type, state, rights))
+            return refuse(texts(reason->key, name), reason->box);
+        if (!mayBreakSignature(message, state.status))
+            return nullptr;
+        const Lock lock = Lock::take(type.lock + header.text(type.reference));
+        if (!lock)
+            return refuse(texts("SYS_CANT_OPEN_MSG", name), mtError);
+        one->open(message, listed, false);
+        logAction(entry, true);
+        return one->window();
+    } catch (const Error &error) {
+        return refuse(error.text(), mtError);
+    }
+}
+
+QWidget *openNewMessage(const MessageKey &message)
+{
+    const MessageWindow *one = windowFor(message.type);
+    if (one)
+        one->open(message, {}, true);
+    return one ? one->window() : nullptr;
+}
+
+void closeMessageWindows()
+{
+    for (const MessageWindow &one : windows())
+        if (QWidget *window = one.window())
+            window->close();
+}

@@ -1,0 +1,26 @@
+// Opens messages in the editors and viewers of their types.
+#pragma once
+
+#include "vexo_comm/vexo_common.h"
+
+class QWidget;
+
+// The one window that shows messages of a type.
+struct MessageWindow
+{
+    const char *type;
+    QWidget *(*window)(); // none while it isn't open
+    MessageKey (*shown)(); // the message in it
+    // Loads the message and shows the window. `listed` is the list's row, which tells what a search has found in it.
+    void (*open)(const MessageKey &message, const Row &listed, bool isNew);
+};
+bool canOpen(const QString &messageType); // is there a window for it?
+
+// Brings the type's window forward when there is one, and says so when it shows another message than the one wanted.
+bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted = {});
+
+enum class OpenedFrom { List, Folder };
+// Opens the message unless its state, a missing right or the user forbids it; he is told why. The window, or none.
+QWidget *openMessage(const MessageKey &message, const Row &listed = {}, OpenedFrom from = OpenedFrom::List);
+QWidget *openNewMessage(const MessageKey &message);
+void closeMessageWindows();

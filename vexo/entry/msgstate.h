@@ -1,0 +1,40 @@
+// What may be done with a message in which state, and by whom.
+#pragma once
+
+#include "commkit/CustDialogs.h"
+#include "vexo_comm/vexo_common.h"
+
+struct MessageState
+{
+    bool deleted = false; // or gone
+    bool totalLock = false;
+    bool inUse = false; // open in somebody's editor
+    int status = 0;
+    QString party;
+
+    static MessageState of(const MessageType &type, const Row &listed);
+    static MessageState now(const MessageKey &message); // as it is in the database
+};
+
+// The host's answers about the user's rights, asked once for each company.
+class Rights
+{
+public:
+    bool allow(const QString &party, Right right);
+
+private:
+    QHash<QString, bool> m_answers;
+};
+
+enum class Act { Open, Delete, Sign };
+
+// Why not: a text of vexo_openform.lng, and the box that tells it.
+struct Refusal
+{
+    const char *key;
+    TMsgDlgType box;
+};
+const Refusal *refusal(Act act, const MessageType &type, const MessageState &state, Rights &rights);
+
+// The main window's commands for the messages selected.
+Commands commandsFor(const MessageType &type, const QList<Row> &selected);

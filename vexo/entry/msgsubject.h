@@ -1,0 +1,20 @@
+// Puts a message into words: its name for boxes and the log, and what the trash says about it.
+#pragma once
+
+#include "vexo_comm/vexo_common.h"
+
+#include <optional>
+
+// "Cargo Manifest (UMR : 5M07CLZI10001A)", or the long form of the messages that have no reference of their own.
+QString messageName(const QString &messageType, const Row &header, bool sysLang = false);
+QString listTitle(const QString &messageType);
+
+struct MessageSubject
+{
+    QString subject;
+    QString details; // lines
+};
+MessageSubject subjectOf(const QString &messageType, const Row &header);
+
+// The release voucher that came with a detention notice, and the other way round: they are moved together.
+std::optional<MessageKey> partnerOf(const MessageKey &message);

@@ -1,0 +1,16 @@
+// Outbox and trash: what lies in them, and taking it out again. All of it works without the explorer's window.
+#pragma once
+
+#include "vexo_comm/vexo_common.h"
+
+// Flags the message as deleted and files it in the trash; a signature is removed first. False when that failed, which the
+// user has been told.
+bool DelMsgFromMsgFolder(const MessageKey &message);
+
+// These take the entry's number in the message log. Failures are told to the user.
+void RestoreMsgFromTrashBox(int UR);
+void PhyDel_Msg(int UR); // for good
+void Delete_Outbox(int UR); // removes the signature of an outgoing message; throws Error
+
+// The same for a message that may or may not have been put in the outbox.
+void removeSignature(const MessageKey &message);

@@ -1,0 +1,102 @@
+#include "vexo/entry/summary.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+namespace {
+
+const Texts texts("vexo_openform.lng");
+
+constexpr int daysToHandIn = 14; // after the ship's date
+
+QString plural(const QString &text, int count)
+{
+    return count > 1 ? text + texts("SETPLURAL") : text;
+}
+
+// Counts messages whose most advanced state isn't one of those given.
+int countOpen(const QString &table, const Where &where, std::initializer_list<TGenStatus> done)
+{
+    int count = 0;
+    for (const Row row : Connection::instance().read(
+             "SELECT STATUS, COUNT(*) AS MESSAGES FROM " + table + where.clause() + " GROUP BY STATUS", where.values())) {
+        int state = gsACK;
+        while (state > gsPrepared && !IsGeneralStatus(TGenStatus(state), row.toInt("STATUS")))
+            --state;
+        if (std::find(done.begin(), done.end(), state) == done.end())
+            count += row.toInt("MESSAGES");
+    }
+    return count;
+}
+
+// First manifests of ships that arrived or left in these days, `until` not included.
+int manifestsDue(const QDate &from, const QDate &until)
+{
+    Where where {{"VERSION", 1}, {"MSG_FUNC", "9"}, {"DELETED", 0}};
+    where.compare("SHIP_DATE", "<", until.startOfDay());
+    if (from.isValid())
+        where.compare("SHIP_DATE", ">=", from.startOfDay());
+    return countOpen("M_CM", where, {gsACK, gsMVProcessing, gsSent});
+}
+
+// A notice or voucher is open until its acknowledgement has been sent.
+int unacknowledged(const QString &table)
+{
+    Where where {{"DELETED", 0}, {"ACKSENT", ""}};
+    where.raw("NOT EXISTS (SELECT 1 FROM M_ACK_DR A WHERE A.REF_NO = DN_REFNO AND (A.STATUS & 8) <> 0)");
+    return countRows(table, where);
+}
+
+}
+
+SummaryPage::SummaryPage(QWidget *parent) : QWidget(parent)
+{
+    setObjectName("Summary");
+    auto *page = new QVBoxLayout(this);
+    page->setContentsMargins(24, 18, 24, 18);
+    const auto heading = [&](const char *name, int scale) {
+        auto *label = new QLabel;
+        label->setObjectName(name);
+        QFont font = label->font();
+        font.setBold(true);
+        font.setPointSizeF(font.pointSizeF() * scale / 100);
+        label->setFont(font);
+        page->addSpacing(14);
+        page->addWidget(label);
+    };
+    const auto line = [&](const char *name) {
+        auto *label = new QLabel;
+        label->setObjectName(name);
+        label->setIndent(12);
+        label->setWordWrap(true);
+        page->addWidget(label);
+        return label;
+    };
+    heading("Label8", 140);
+    heading("Label1", 110);
+    lblCMDue1 = line("lblCMDue1");
+    lblCMDue2 = line("lblCMDue2");
+    lblCMDue3 = line("lblCMDue3");
+    heading("Label4", 110);
+    lblQRDesc1 = line("lblQRDesc1");
+    heading("Label5", 110);
+    lblDRDesc1 = line("lblDRDesc1");
+    page->addStretch();
+}
+
+void SummaryPage::refresh()
+{
+    const QDate today = QDate::currentDate(), due = today.addDays(-daysToHandIn);
+    const auto manifests = [](int count) { return plural(aVexo_common->GetMsgName("EMCM01"), count); };
+    const int late = manifestsDue({}, due), now = manifestsDue(due, due.addDays(1)), soon = manifestsDue(due.addDays(1), due.addDays(3));
+    lblCMDue1->setText(texts("CAP_CMDUE1", late, manifests(late)));
+    lblCMDue2->setText(texts("CAP_CMDUE2", now, manifests(now)));
+    lblCMDue3->setText(texts("CAP_CMDUE3", soon, manifests(soon), today.addDays(3).toString("yyyy/MM/dd")));
+
+    const auto have = [](int count) { return texts(count > 1 ? "CAP_HAVE" : "CAP_HAS"); };
+    const int responses = countOpen("M_QR", {{"DELETED", 0}}, {gsSent});
+    lblQRDesc1->setText(texts("CAP_QRDESC1", responses, plural(aVexo_common->GetMsgName("EMQR01"), responses), have(responses)));
+    const int notices = unacknowledged("M_DN") + unacknowledged("M_RV");
+    lblDRDesc1->setText(texts("CAP_DRDESC1", notices, have(notices)));
+}

@@ -1,0 +1,308 @@
+#include "vexo/entry/vexo_openform.h"
+#include "commkit/captions.h"
+#include "commkit/locks.h"
+#include "platform/ui/icons.h"
+#include "vexo/entry/messagegrid.h"
+#include "vexo/entry/msgopen.h"
+#include "vexo/entry/msgsubject.h"
+#include "vexo/entry/msgtrash.h"
+#include "vexo/entry/newmessage.h"
+#include "vexo/entry/summary.h"
+#include "vexo/signing/vexo_SignMsg.h"
+
+#include <QHeaderView>
+#include <QLabel>
+#include <QMenu>
+#include <QProgressDialog>
+#include <QStackedWidget>
+#include <QVBoxLayout>
+
+QPointer<TfrmOpenVexoMsg> frmOpenVexoMsg;
+
+namespace {
+
+const Texts texts("vexo_openform.lng");
+
+Explorer *host() { return Host::instance().explorer; }
+
+// Printing and searching come with their own windows.
+constexpr Commands available = Commands(Command::Open) | Command::Delete | Command::Sign;
+
+struct MenuRow
+{
+    const char *name, *icon;
+    QKeySequence::StandardKey key; // shown; the grid itself answers it
+    void (TfrmOpenVexoMsg::*run)();
+    std::optional<Command> command; // that the selection has to allow
+};
+const MenuRow menuRows[] {
+    {"mntmRcdNew", "new", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::newOfThisType, {}},
+    {"mntmRcdOpen", "open", QKeySequence::InsertParagraphSeparator, &TfrmOpenVexoMsg::openSelected, Command::Open},
+    {"mntmRcdDelete", "delete", QKeySequence::Delete, &TfrmOpenVexoMsg::deleteSelected, Command::Delete},
+    {"mntmRcdSign", "sign", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::signSelected, Command::Sign},
+    {"mntmRcdSelectAll", "", QKeySequence::SelectAll, &TfrmOpenVexoMsg::SelectAllRecord, {}},
+};
+
+// One item of the menu stands for all five house references.
+QStringList columnsOf(const QString &messageType, const QString &field)
+{
+    if ((messageType == "EMCM01" && field == "HSE_REF2") || (messageType == "EMRV01" && field == "HSE_REF1"))
+        return {"HSE_REF1", "HSE_REF2", "HSE_REF3", "HSE_REF4", "HSE_REF5"};
+    return {field};
+}
+
+}
+
+TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
+{
+    setObjectName("frmOpenVexoMsg");
+    lblTitle = new QLabel;
+    lblTitle->setObjectName("lblTitle");
+    lblTitle->setMargin(6);
+    QFont bold = lblTitle->font();
+    bold.setBold(true);
+    bold.setPointSizeF(bold.pointSizeF() * 1.25);
+    lblTitle->setFont(bold);
+
+    wdbgrdOpenFrm = new MessageGrid;
+    wdbgrdOpenFrm->setObjectName("wdbgrdOpenFrm");
+    auto *list = new QWidget;
+    list->setObjectName("VexoMsg");
+    auto *rows = new QVBoxLayout(list);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addWidget(lblTitle);
+    rows->addWidget(wdbgrdOpenFrm);
+
+    m_summary = new SummaryPage;
+    ntbkVexo = new QStackedWidget;
+    ntbkVexo->setObjectName("ntbkVexo");
+    ntbkVexo->addWidget(list);
+    ntbkVexo->addWidget(m_summary);
+    auto *whole = new QVBoxLayout(this);
+    whole->setContentsMargins({});
+    whole->addWidget(ntbkVexo);
+
+    buildMenu();
+    applyCaptions(this);
+    connect(wdbgrdOpenFrm, &MessageGrid::openAsked, this, &TfrmOpenVexoMsg::openSelected);
+    connect(wdbgrdOpenFrm, &MessageGrid::deleteAsked, this, &TfrmOpenVexoMsg::deleteSelected);
+    connect(wdbgrdOpenFrm, &MessageGrid::reloadAsked, this, &TfrmOpenVexoMsg::refresh);
+    connect(wdbgrdOpenFrm, &MessageGrid::selectionMoved, this, &TfrmOpenVexoMsg::OnSelectedStatusChange);
+    connect(wdbgrdOpenFrm, &QWidget::customContextMenuRequested, this,
+        [this](const QPoint &at) { popUp(wdbgrdOpenFrm->viewport()->mapToGlobal(at)); });
+    connect(wdbgrdOpenFrm->horizontalHeader(), &QWidget::customContextMenuRequested, this, [this](const QPoint &at) {
+        if (*listType(m_type).menu)
+            m_columns->popup(wdbgrdOpenFrm->horizontalHeader()->mapToGlobal(at));
+    });
+
+    if (host() && aVexo_common->GetDirectSubmit() && aVexo_common->GetNoFullManifest())
+        for (const char *item : {"mntmNewCM", "pmtmNewCM"})
+            host()->setMenuItem(item, true, false);
+}
+
+TfrmOpenVexoMsg::~TfrmOpenVexoMsg()
+{
+    try {
+        wdbgrdOpenFrm->saveLayouts();
+    } catch (const Error &) {
+        // The program is closing, and columns aren't worth a question.
+    }
+}
+
+// ---------------------------------------------------------------- menus
+
+void TfrmOpenVexoMsg::buildMenu()
+{
+    pmunRcd = new QMenu(this);
+    pmunRcd->setObjectName("pmunRcd");
+    for (const MenuRow &row : menuRows) {
+        QAction *action = pmunRcd->addAction(icon(row.icon), QString());
+        action->setObjectName(row.name);
+        if (row.key != QKeySequence::UnknownKey)
+            action->setShortcut(row.key);
+        connect(action, &QAction::triggered, this, row.run);
+    }
+    pmunRcd->addSeparator();
+    m_columns = pmunRcd->addMenu(QString());
+    m_columns->setObjectName("mntmColumns");
+    m_columns->setToolTipsVisible(true);
+    connect(m_columns, &QMenu::aboutToShow, this, &TfrmOpenVexoMsg::buildColumnMenu);
+}
+
+void TfrmOpenVexoMsg::buildColumnMenu()
+{
+    m_columns->clear();
+    for (const QString &field : QString(listType(m_type).menu).split(' ', Qt::SkipEmptyParts)) {
+        if (field == "|") {
+            m_columns->addSeparator();
+            continue;
+        }
+        QAction *action = m_columns->addAction(columnName(m_type, field));
+        action->setObjectName("mi" + field);
+        action->setCheckable(true);
+        action->setChecked(wdbgrdOpenFrm->isColumnShown(field));
+        const MessageList &list = wdbgrdOpenFrm->list();
+        if (!list.hasValues(list.columnOf(field))) {
+            action->setEnabled(false);
+            action->setToolTip(texts("HINT_SEARCH_COLUMN"));
+        }
+        connect(action, &QAction::triggered, this, [this, field](bool shown) {
+            for (const QString &column : columnsOf(m_type, field))
+                wdbgrdOpenFrm->showColumn(column, shown);
+        });
+    }
+}
+
+void TfrmOpenVexoMsg::popUp(const QPoint &at)
+{
+    for (const MenuRow &row : menuRows)
+        if (row.command)
+            pmunRcd->findChild<QAction *>(row.name)->setEnabled(m_commands.testFlag(*row.command));
+    pmunRcd->findChild<QAction *>("mntmRcdNew")->setEnabled(newMessageType(m_type) && canOpen(m_type));
+    pmunRcd->findChild<QAction *>("mntmRcdSelectAll")->setEnabled(wdbgrdOpenFrm->list().rowCount() > 0);
+    m_columns->menuAction()->setVisible(*listType(m_type).menu);
+    pmunRcd->popup(at);
+}
+
+// ---------------------------------------------------------------- what is shown
+
+void TfrmOpenVexoMsg::showMessages(const QString &messageType)
+{
+    m_type = messageType;
+    ntbkVexo->setCurrentIndex(0);
+    lblTitle->setText(listTitle(messageType));
+    wdbgrdOpenFrm->setEmptyText(texts(newMessageType(messageType) ? "CAP_EMPTY_NEW"
+            : ::messageType(messageType).outgoing                 ? "CAP_EMPTY_REPLY"
+                                                                  : "CAP_EMPTY_INCOMING"));
+    wdbgrdOpenFrm->open(messageType);
+    if (host())
+        host()->setStatusText(2, texts("SET_STAUS_TEXT", QString::number(wdbgrdOpenFrm->list().rowCount())));
+}
+
+void TfrmOpenVexoMsg::showSummary()
+{
+    ntbkVexo->setCurrentWidget(m_summary);
+    m_summary->refresh();
+    OnSelectedStatusChange();
+}
+
+void TfrmOpenVexoMsg::refresh()
+{
+    if (!m_type.isEmpty())
+        showMessages(m_type);
+}
+
+QList<MessageKey> TfrmOpenVexoMsg::selected() const
+{
+    QList<MessageKey> messages;
+    if (ntbkVexo->currentIndex() == 0)
+        for (const int row : wdbgrdOpenFrm->selectedRows())
+            messages << wdbgrdOpenFrm->list().key(row);
+    return messages;
+}
+
+void TfrmOpenVexoMsg::OnSelectedStatusChange()
+{
+    m_commands = {};
+    if (ntbkVexo->currentIndex() == 0 && !m_type.isEmpty()) {
+        QList<Row> rows;
+        for (const int row : wdbgrdOpenFrm->selectedRows())
+            rows << wdbgrdOpenFrm->list().message(row);
+        m_commands = commandsFor(::messageType(m_type), rows);
+        m_commands &= canOpen(m_type) ? available : available & ~Commands(Command::Open);
+    }
+    if (host())
+        host()->setEnabledCommands(m_commands);
+}
+
+// ---------------------------------------------------------------- commands
+
+void TfrmOpenVexoMsg::openSelected()
+{
+    const QList<int> rows = wdbgrdOpenFrm->selectedRows();
+    if (rows.size() > 1)
+        return MessageDlgC(texts("MSG_OPEN_MUTI"), mtInformation), void();
+    if (rows.isEmpty() || !canOpen(m_type))
+        return;
+    const MessageList &list = wdbgrdOpenFrm->list();
+    if (QWidget *editor = openMessage(list.key(rows.first()), list.message(rows.first())))
+        watch(editor);
+    refresh();
+}
+
+void TfrmOpenVexoMsg::SelectAllRecord() { wdbgrdOpenFrm->selectAll(); }
+void TfrmOpenVexoMsg::newOfThisType() { newMessage(m_type); }
+
+void TfrmOpenVexoMsg::watch(QWidget *editor)
+{
+    connect(editor, &QObject::destroyed, this, &TfrmOpenVexoMsg::refresh, Qt::UniqueConnection);
+}
+
+void TfrmOpenVexoMsg::newMessage(const QString &messageType)
+{
+    if (startMessage(messageType, window())) {
+        showMessages(messageType);
+        if (host())
+            host()->locate(messageType);
+    }
+}
+
+bool TfrmOpenVexoMsg::confirmDelete(const QList<MessageKey> &messages) const
+{
+    const int count = int(messages.size());
+    QString question = texts("MSG_CONFIRM_DEL", count);
+    if (std::any_of(messages.begin(), messages.end(), [](const MessageKey &one) { return partnerOf(one).has_value(); }))
+        question = m_type == "EMRV01" ? texts("MSG_DEL_RV1", count) + "\n" + texts("MSG_DEL_RV2")
+                                      : texts("MSG_DEL_DN1", count) + "\n" + texts("MSG_DEL_DN2");
+    return MessageDlgC(question, mtConfirmation, mbYesNo) == mrYes;
+}
+
+void TfrmOpenVexoMsg::deleteSelected()
+{
+    const QList<MessageKey> messages = selected();
+    if (messages.isEmpty() || !m_commands.testFlag(Command::Delete) || !confirmDelete(messages))
+        return;
+    const MessageType &type = ::messageType(m_type);
+    QProgressDialog progress(texts("CAP_DELETING"), texts("CAP_STOP"), 0, int(messages.size()), this);
+    progress.setWindowModality(Qt::WindowModal);
+    Rights rights;
+    for (const MessageKey &message : messages) {
+        progress.setValue(progress.value() + 1);
+        if (progress.wasCanceled())
+            break;
+        const QString name = messageName(m_type, selectRow(type.table, message.where()));
+        if (const Refusal *reason = refusal(Act::Delete, type, MessageState::now(message), rights)) {
+            MessageDlgC(texts(reason->key, name), reason->box);
+            continue;
+        }
+        if (const Lock lock = Lock::take(m_type.left(4) + "_DEL_" + message.text()))
+            DelMsgFromMsgFolder(message);
+        else
+            MessageDlgC(texts("MSG_CANT_DEL", name), mtInformation);
+    }
+    refresh();
+}
+
+void TfrmOpenVexoMsg::signSelected()
+{
+    const QList<MessageKey> messages = selected();
+    const MessageType &type = ::messageType(m_type);
+    Rights rights;
+    QList<MessageKey> signedBefore;
+    for (const MessageKey &message : messages) {
+        const MessageState state = MessageState::now(message);
+        if (const Refusal *reason = refusal(Act::Sign, type, state, rights)) {
+            MessageDlgC(texts(reason->key, messageName(m_type, selectRow(type.table, message.where()))), reason->box);
+            return refresh();
+        }
+        if (IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status))
+            signedBefore << message;
+    }
+    if (!signedBefore.isEmpty() && MessageDlgC(texts("MSG_DEL_SIGN"), mtConfirmation, mbYesNo) != mrYes)
+        return;
+    for (const MessageKey &message : signedBefore)
+        removeSignature(message);
+    signMessages(messages, window());
+    refresh();
+}

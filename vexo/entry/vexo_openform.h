@@ -1,0 +1,53 @@
+// The explorer: the list of the messages of one type, with what can be done to them, and the summary of what is due.
+#pragma once
+
+#include "vexo/entry/msgstate.h"
+
+#include <QPointer>
+#include <QWidget>
+
+class MessageGrid;
+class QLabel;
+class QMenu;
+class QStackedWidget;
+class SummaryPage;
+
+class TfrmOpenVexoMsg : public QWidget
+{
+    Q_OBJECT
+public:
+    explicit TfrmOpenVexoMsg(QWidget *parent = nullptr);
+    ~TfrmOpenVexoMsg() override; // the columns stay as the user left them
+
+    void showMessages(const QString &messageType);
+    void showSummary();
+    void refresh(); // reads the list again
+
+    const QString &messageType() const { return m_type; }
+    QList<MessageKey> selected() const;
+
+    void openSelected();
+    void deleteSelected();
+    void signSelected();
+    void SelectAllRecord();
+    void newMessage(const QString &messageType);
+    void newOfThisType();
+    void watch(QWidget *editor); // reads the list again when it closes
+
+private:
+    void buildMenu();
+    void buildColumnMenu();
+    void popUp(const QPoint &at);
+    void OnSelectedStatusChange();
+    bool confirmDelete(const QList<MessageKey> &messages) const;
+
+    QString m_type;
+    Commands m_commands; // that the selection allows
+    QStackedWidget *ntbkVexo;
+    QLabel *lblTitle;
+    MessageGrid *wdbgrdOpenFrm;
+    SummaryPage *m_summary;
+    QMenu *pmunRcd, *m_columns;
+};
+
+extern QPointer<TfrmOpenVexoMsg> frmOpenVexoMsg;

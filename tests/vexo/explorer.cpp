@@ -131,7 +131,8 @@ TEST_F(ExplorerTest, RightsAreAskedOnceForEachCompany)
     data.rights = [&](const QString &, Right) { return ++asked > 0; };
     explorer.SelectAllRecord();
     EXPECT_EQ(explorer.selected().size(), 300);
-    EXPECT_EQ(ExplorerBtnToString(host.commands), "SIGN;DELETE;");
+    EXPECT_TRUE(host.commands.testFlag(Command::Delete));
+    EXPECT_FALSE(host.commands.testFlag(Command::Open));
     EXPECT_LE(asked, 2 * 3);
 }
 

@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <QToolTip>
 
 namespace {
 
@@ -25,9 +26,20 @@ public:
         place.moveCenter(option.rect.center());
         place.moveRight(option.rect.right() - gap);
         for (auto mark = cell.marks.crbegin(); mark != cell.marks.crend(); ++mark) {
-            icon(*mark).paint(painter, place);
+            icon(*mark).paint(painter, place, Qt::AlignCenter, option.state & QStyle::State_Selected ? QIcon::Selected : QIcon::Normal);
             place.translate(-signSize - gap / 2, 0);
         }
+    }
+
+    // Says what icons mean, and texts that don't fit.
+    bool helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option, const QModelIndex &index) override
+    {
+        const Cell cell = m_list->cell(index);
+        QString tip = cell.tip;
+        if (tip.isEmpty() && sizeHint(option, index).width() > option.rect.width())
+            tip = cell.text;
+        QToolTip::showText(event->globalPos(), tip, view);
+        return true;
     }
 
 protected:
@@ -45,8 +57,7 @@ protected:
             option->text = option->fontMetrics.elidedText(option->text, Qt::ElideRight, room);
         }
         if (cell.overdue)
-            for (const auto role : {QPalette::Text, QPalette::HighlightedText})
-                option->palette.setColor(role, overdueColour);
+            option->palette.setColor(QPalette::Text, overdueColour);
     }
 
 private:
@@ -182,10 +193,13 @@ int MessageGrid::firstColumn() const
     return 0;
 }
 
-int MessageGrid::pixels(int characters) const
+// Widths are kept in characters; icons come on top.
+int MessageGrid::margin(int column) const
 {
-    return characters * fontMetrics().averageCharWidth() + 2 * gap;
+    return 2 * gap + listType(m_list->messageType()).columns.at(column).icons * (signSize + gap);
 }
+
+int MessageGrid::characterWidth() const { return fontMetrics().horizontalAdvance('0'); }
 
 void MessageGrid::applyLayout()
 {
@@ -200,7 +214,7 @@ void MessageGrid::applyLayout()
         header->moveSection(header->visualIndex(column), place++);
         header->setSectionHidden(column, !line.visible || !m_list->hasValues(column));
         if (!header->isSectionHidden(column))
-            header->resizeSection(column, qMax(pixels(line.width), header->minimumSectionSize()));
+            header->resizeSection(column, line.width * characterWidth() + margin(column));
     }
 }
 
@@ -218,7 +232,7 @@ void MessageGrid::keepLayout()
         if (header->isSectionHidden(column))
             continue;
         const QString field = listType(type).columns.at(column).field;
-        const int width = qRound(double(header->sectionSize(column) - 2 * gap) / fontMetrics().averageCharWidth());
+        const int width = qMax(1, qRound(double(header->sectionSize(column) - margin(column)) / characterWidth()));
         const bool sorted = column == header->sortIndicatorSection();
         shown << ColumnLine {field, columnName(type, field), width, true,
             !sorted ? "" : header->sortIndicatorOrder() == Qt::AscendingOrder ? "ASC" : "DESC"};
@@ -243,7 +257,9 @@ void MessageGrid::showColumn(const QString &field, bool shown)
     const int column = m_list->columnOf(field);
     if (column < 0 || !m_list->hasValues(column))
         return;
+    m_loading = true; // on its way out, the column has no width
     setColumnHidden(column, !shown);
+    m_loading = false;
     keepLayout();
 }
 

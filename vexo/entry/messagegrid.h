@@ -39,7 +39,8 @@ protected:
 private:
     void applyLayout();
     void keepLayout();
-    int pixels(int characters) const;
+    int margin(int column) const;
+    int characterWidth() const;
     int firstColumn() const; // that is shown
     void restore(const QSet<QString> &selected, const MessageKey &current, int formerRow, int fromTop);
 

@@ -104,13 +104,13 @@ Cell replyDue(const Row &row, int field)
     return cell;
 }
 
-constexpr bool hidden = false;
+constexpr bool hidden = false, shown = true;
 
 // Empty-container messages and deletions of a bill are listed alike.
 const QList<ListColumn> deltaColumns {
     {"LOCK_USR", 3, openAt}, {"STATEMENT", 3, statement}, {"UMR", 19, versioned}, {"IO_BOUND", 3, text},
     {"MFT_REF_NO", 25, text}, {"SHIP_DATE", 23, date}, {"MODIFIEDUID", 20, text}, {"MODIFIEDDT", 20, date},
-    {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text}, {"STATUS", 12, status},
+    {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text}, {"STATUS", 12, status, shown, 1},
     {"SID", 21, text, hidden}};
 constexpr char deltaMenu[] = "SID IO_BOUND MODIFIEDUID MODIFIEDDT LOCK_USR MFT_REF_NO SHIP_DATE STATEMENT UMR | CALL_SIGN "
                              "VESSEL_ID VESSEL_NAME | STATUS";
@@ -123,7 +123,7 @@ const QList<ListType> &listTypes()
     static const QList<ListType> types {
         {"EMCI01", "CR_ID", "SID",
             {{"LOCK_USR", 3, openAt}, {"SID", 21, text}, {"CR_NAME", 25, text}, {"OCEAN_MODE", 17, modes}, {"CR_ID", 13, text},
-                {"CR_EMAIL", 25, text}, {"STATUS", 12, status}},
+                {"CR_EMAIL", 25, text}, {"STATUS", 12, status, shown, 1}},
             ""},
         {"EMMD01", "DEMAND_NO", "RID",
             {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"DEMAND_NO", 15, text}, {"DEMAND_DATE", 23, date},
@@ -132,7 +132,7 @@ const QList<ListType> &listTypes()
             "STATUS RID IO_BOUND DEMAND_NO DEMAND_DATE MFT_REF_NO SHIP_DATE | CALL_SIGN VESSEL_ID VESSEL_NAME | OFFICER_NAME "
             "CONTACT_TEL ICR"},
         {"EMOA01", "OMA_REF", "RID",
-            {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"OMA_REF", 15, text}, {"REPLY_DATE", 17, replyDue},
+            {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"OMA_REF", 15, text}, {"REPLY_DATE", 17, replyDue, shown, 1},
                 {"MFT_REF_NO", 25, text}, {"SHIP_DT", 23, dateAndClock}, {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text},
                 {"VESSEL_NAME", 30, text}, {"OFFICER_NAME", 14, text}, {"OFFICER_PHONE", 12, text}, {"ICR", 18, text}},
             "STATUS RID IO_BOUND OMA_REF REPLY_DATE MFT_REF_NO SHIP_DT | CALL_SIGN VESSEL_ID VESSEL_NAME | OFFICER_NAME "
@@ -140,7 +140,7 @@ const QList<ListType> &listTypes()
         {"EMCM01", "UMR DESC", "UMR",
             {{"LOCK_USR", 3, openAt}, {"IMPORT", 3, origin}, {"MSG_FUNC", 10, function}, {"STATEMENT", 3, statement},
                 {"UMR", 20, manifest}, {"IO_BOUND", 3, text}, {"MFT_REF_NO", 25, text}, {"SHIP_DATE", 23, date},
-                {"STATUS", 12, status}, {"MODIFIEDUID", 19, text}, {"MODIFIEDDT", 22, date}, {"CALL_SIGN", 20, text},
+                {"STATUS", 12, status, shown, 1}, {"MODIFIEDUID", 19, text}, {"MODIFIEDDT", 22, date}, {"CALL_SIGN", 20, text},
                 {"VESSEL_NAME", 30, text}, {"MASTER_REF", 17, text}, {"CON_ID", 22, text}, {"CARGO_ID", 16, text},
                 {"GOOD_DESC", 50, text}, {"DOC_REF", 26, text}, {"PERMIT_NO", 15, text}, {"CNTNR_NO", 10, text},
                 {"CR_NAME", 25, text, hidden}, {"SID", 21, text, hidden}, {"VESSEL_ID", 15, text, hidden},
@@ -151,7 +151,7 @@ const QList<ListType> &listTypes()
             "CALL_SIGN VESSEL_ID VESSEL_NAME | MASTER_REF | CON_ID HSE_REF1 HSE_REF2 TXSHIPMENT CNOR_NAME CNEE_NAME | CARGO_ID "
             "GOOD_DESC | DOC_REF PERMIT_NO | CNTNR_NO"},
         {"EMQU01", "QUERY_REF_NO", "RID",
-            {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"UMR", 21, versioned}, {"DUE_DATE", 17, replyDue},
+            {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"UMR", 21, versioned}, {"DUE_DATE", 17, replyDue, shown, 1},
                 {"RECEIVEDDT", 17, moment}, {"MFT_REF_NO", 26, text}, {"SHIP_DATE", 23, moment}, {"CALL_SIGN", 20, text},
                 {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text}, {"QUERY_REF_NO", 17, text}, {"OFFICER_NAME", 19, text},
                 {"OFFICER_PHONE", 15, text}, {"ICR", 16, text}},
@@ -159,7 +159,7 @@ const QList<ListType> &listTypes()
             "OFFICER_NAME OFFICER_PHONE ICR"},
         {"EMQR01", "REF_NO", "UMR",
             {{"LOCK_USR", 3, openAt}, {"RESPONSE_IND", 24, response}, {"REF_NO", 21, text}, {"UMR", 18, text}, {"SID", 21, text},
-                {"STATUS", 12, status}, {"SHIP_STATUS", 20, shipment}, {"CONTACT_PERSON", 16, text}},
+                {"STATUS", 12, status, shown, 1}, {"SHIP_STATUS", 20, shipment}, {"CONTACT_PERSON", 16, text}},
             "LOCK_USR RESPONSE_IND REF_NO UMR SID STATUS SHIP_STATUS CONTACT_PERSON"},
         {"EMDN01", "DN_REFNO", "UMR",
             {{"MSG_DT", 22, moment}, {"RID", 21, text}, {"DN_REFNO", 22, text}, {"UMR", 17, text}, {"MFT_REF_NO", 25, text},
@@ -176,7 +176,7 @@ const QList<ListType> &listTypes()
             "OFFICER_TEL GODOWN ICR"},
         {"EMDR01", "REF_NO", "SID",
             {{"LOCK_USR", 3, openAt}, {"SID", 21, text}, {"REF_NO", 27, text}, {"RV_SERIAL", 16, text}, {"ACK_DATE", 24, acknowledged},
-                {"CR_CONTACT", 17, text}, {"STATUS", 12, status}},
+                {"CR_CONTACT", 17, text}, {"STATUS", 12, status, shown, 1}},
             "LOCK_USR SID REF_NO RV_SERIAL ACK_DATE CR_CONTACT STATUS"},
         {"EMDL01", "SID, ID DESC", "UMR", deltaColumns, deltaMenu},
         {"EMMT01", "SID, ID DESC", "UMR", deltaColumns, deltaMenu},

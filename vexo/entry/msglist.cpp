@@ -66,13 +66,11 @@ Cell MessageList::cell(const QModelIndex &index) const
 
 QVariant MessageList::data(const QModelIndex &index, int role) const
 {
-    if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::ToolTipRole && role != Qt::AccessibleTextRole))
+    if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::AccessibleTextRole))
         return {};
     const Cell shown = cell(index);
     if (role == Qt::DisplayRole)
         return shown.text;
-    if (role == Qt::ToolTipRole)
-        return shown.tip;
     return shown.tip.isEmpty() ? shown.text : (shown.text + " " + shown.tip).trimmed();
 }
 

@@ -139,21 +139,22 @@ MessageKey createMessage(const QString &messageType, const QString &SID, const F
     }
 }
 
-bool startMessage(const QString &messageType, QWidget *parent)
+std::optional<MessageKey> startMessage(const QString &messageType, QWidget *parent)
 {
     const NewMessageType *kind = newMessageType(messageType);
     if (!kind || IsMsgAlreadyOpen(messageType))
-        return false;
+        return {};
     TfrmNewManifest dialog(*kind, parent);
     if (dialog.exec() != QDialog::Accepted)
-        return false;
+        return {};
     try {
         if (kind->asks.testFlag(Ask::OptionalFields))
             aVexo_common->SetOptionalFld(messageType, dialog.showsOptionalFields());
-        openNewMessage(createMessage(messageType, dialog.SID(), dialog.choices()));
-        return true;
+        const MessageKey message = createMessage(messageType, dialog.SID(), dialog.choices());
+        openNewMessage(message);
+        return message;
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtError);
-        return false;
+        return {};
     }
 }

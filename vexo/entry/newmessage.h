@@ -3,6 +3,8 @@
 
 #include "vexo_comm/vexo_common.h"
 
+#include <optional>
+
 class QWidget;
 
 enum class Ask { Statement = 1, Mode = 2, Direction = 4, OptionalFields = 8 };
@@ -24,5 +26,5 @@ const NewMessageType *newMessageType(const QString &messageType); // none for me
 // Creates the message under its lock and logs it; throws Error. `choices` are columns of the header row.
 MessageKey createMessage(const QString &messageType, const QString &SID, const Fields &choices);
 
-// Asks the user, creates the message and opens it. False when nothing was created.
-bool startMessage(const QString &messageType, QWidget *parent);
+// Asks the user, creates the message and opens it.
+std::optional<MessageKey> startMessage(const QString &messageType, QWidget *parent);

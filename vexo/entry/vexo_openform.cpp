@@ -25,8 +25,8 @@ const Texts texts("vexo_openform.lng");
 
 Explorer *host() { return Host::instance().explorer; }
 
-// Printing and searching come with their own windows.
-constexpr Commands available = Commands(Command::Open) | Command::Delete | Command::Sign;
+// Signing, printing and searching come with their own windows.
+constexpr Commands available = Commands(Command::Open) | Command::Delete;
 
 struct MenuRow
 {
@@ -241,8 +241,9 @@ void TfrmOpenVexoMsg::watch(QWidget *editor)
 
 void TfrmOpenVexoMsg::newMessage(const QString &messageType)
 {
-    if (startMessage(messageType, window())) {
+    if (const auto message = startMessage(messageType, window())) {
         showMessages(messageType);
+        wdbgrdOpenFrm->select(*message);
         if (host())
             host()->locate(messageType);
     }

@@ -85,7 +85,6 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"REFRESH_CLICK", [](const QVariantList &arguments) { ShowVexoOpenForm(arguments.value(1).toString()); }},
     {"FREE_OPEN_FORM", closeAll},
     {"OPEN_CLICK", explorer<&TfrmOpenVexoMsg::openSelected>},
-    {"SIGN_CLICK", explorer<&TfrmOpenVexoMsg::signSelected>},
     {"DELETE_CLICK", explorer<&TfrmOpenVexoMsg::deleteSelected>},
     {"NEW_EMCM01", newMessage},
     {"NEW_EMCI01", newMessage},

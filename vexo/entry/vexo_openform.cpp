@@ -8,7 +8,6 @@
 #include "vexo/entry/msgtrash.h"
 #include "vexo/entry/newmessage.h"
 #include "vexo/entry/summary.h"
-#include "vexo/signing/vexo_SignMsg.h"
 
 #include <QHeaderView>
 #include <QLabel>
@@ -39,7 +38,6 @@ const MenuRow menuRows[] {
     {"mntmRcdNew", "new", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::newOfThisType, {}},
     {"mntmRcdOpen", "open", QKeySequence::InsertParagraphSeparator, &TfrmOpenVexoMsg::openSelected, Command::Open},
     {"mntmRcdDelete", "delete", QKeySequence::Delete, &TfrmOpenVexoMsg::deleteSelected, Command::Delete},
-    {"mntmRcdSign", "sign", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::signSelected, Command::Sign},
     {"mntmRcdSelectAll", "", QKeySequence::SelectAll, &TfrmOpenVexoMsg::SelectAllRecord, {}},
 };
 
@@ -282,28 +280,5 @@ void TfrmOpenVexoMsg::deleteSelected()
         else
             MessageDlgC(texts("MSG_CANT_DEL", name), mtInformation);
     }
-    refresh();
-}
-
-void TfrmOpenVexoMsg::signSelected()
-{
-    const QList<MessageKey> messages = selected();
-    const MessageType &type = ::messageType(m_type);
-    Rights rights;
-    QList<MessageKey> signedBefore;
-    for (const MessageKey &message : messages) {
-        const MessageState state = MessageState::now(message);
-        if (const Refusal *reason = refusal(Act::Sign, type, state, rights)) {
-            MessageDlgC(texts(reason->key, messageName(m_type, selectRow(type.table, message.where()))), reason->box);
-            return refresh();
-        }
-        if (IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status))
-            signedBefore << message;
-    }
-    if (!signedBefore.isEmpty() && MessageDlgC(texts("MSG_DEL_SIGN"), mtConfirmation, mbYesNo) != mrYes)
-        return;
-    for (const MessageKey &message : signedBefore)
-        removeSignature(message);
-    signMessages(messages, window());
     refresh();
 }

@@ -28,7 +28,6 @@ public:
 
     void openSelected();
     void deleteSelected();
-    void signSelected();
     void SelectAllRecord();
     void newMessage(const QString &messageType);
     void newOfThisType();

@@ -1,6 +1,7 @@
 #include "vexo/signing/signdialog.h"
 #include "commkit/captions.h"
 #include "commkit/common.h"
+#include "platform/ui/icons.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QComboBox>
@@ -12,11 +13,13 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QSettings>
 #include <QStackedWidget>
 
 namespace {
 
 const Texts texts("vexo_SignMsg.lng");
+const QString lastKey = QStringLiteral("Signing/"); // a company may have several; most users sign with one
 
 template <typename T>
 T *named(const char *name, T *widget)
@@ -60,7 +63,13 @@ SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *pare
     for (const QString &company : companies)
         addCompany(company, grid);
     m_problem = wrapped("lblProblem");
-    grid->addWidget(m_problem, grid->rowCount(), 0, 1, 3);
+    m_problemIcon = named("imgProblem", new QLabel);
+    m_problemIcon->setPixmap(icon("error").pixmap(16));
+    auto *problem = new QHBoxLayout;
+    problem->addWidget(m_problemIcon);
+    problem->addWidget(m_problem, 1);
+    grid->addLayout(problem, grid->rowCount(), 0, 1, 3);
+    m_problemIcon->hide();
     grid->setRowStretch(grid->rowCount(), 1);
 
     auto *run = new QWidget;
@@ -98,9 +107,11 @@ SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *pare
 
 void SignDialog::addCompany(const QString &company, QGridLayout *grid)
 {
-    Line line {company, Host::instance().security->keys(KeyPurpose::Signing, company), new QComboBox, new QLineEdit};
     const QString name = aVexo_common->GetCmpyName(company);
-    auto *label = new QLabel(name.isEmpty() ? company : name);
+    Line line {company, name.isEmpty() ? company : name, Host::instance().security->keys(KeyPurpose::Signing, company),
+        new QComboBox(this), new QLineEdit};
+    line.key->setVisible(line.keys.size() > 1);
+    auto *label = new QLabel(line.name);
     label->setToolTip(company);
     label->setBuddy(line.passPhrase);
     line.key->setObjectName("cmbxKey" + company);
@@ -108,13 +119,15 @@ void SignDialog::addCompany(const QString &company, QGridLayout *grid)
     line.passPhrase->setEchoMode(QLineEdit::Password);
     line.passPhrase->setInputMethodHints(Qt::ImhSensitiveData | Qt::ImhNoPredictiveText);
     for (const KeyEntry &key : line.keys)
-        line.key->addItem(texts("SIGN_KEY", holderOf(key), key.name()));
-    if (line.keys.isEmpty())
-        line.key->addItem(texts("SIGN_NO_KEY"));
-    line.key->setEnabled(line.keys.size() > 1);
+        line.key->addItem(texts("SIGN_KEY", holderOf(key), key.name()), key.name());
+    line.key->setCurrentIndex(qMax(0, line.key->findData(QSettings().value(lastKey + company))));
+    line.passPhrase->setEnabled(!line.keys.isEmpty());
     const int row = grid->rowCount();
     grid->addWidget(label, row, 0);
-    grid->addWidget(line.key, row, 1);
+    if (line.keys.size() > 1)
+        grid->addWidget(line.key, row, 1);
+    else // nothing to choose
+        grid->addWidget(new QLabel(line.keys.isEmpty() ? texts("SIGN_NO_KEY") : line.key->currentText()), row, 1);
     grid->addWidget(line.passPhrase, row, 2);
     m_lines << line;
 }
@@ -131,18 +144,21 @@ void SignDialog::sign()
     m_opened.clear();
     for (const Line &line : m_lines) {
         if (line.keys.isEmpty())
-            return refuse(line, texts("SIGN_KEY_MISSING", line.company));
+            return refuse(line, texts("SIGN_KEY_MISSING", line.name));
         if (line.passPhrase->text().isEmpty())
-            return refuse(line, texts("SIGN_PASS_PHRASE_MISSING", line.company));
+            return refuse(line, texts("SIGN_PASS_PHRASE_MISSING", line.name));
         try {
             const KeyEntry &entry = line.keys.at(line.key->currentIndex());
             m_opened[foldKey(line.company)] = {entry, Host::instance().security->open(entry, line.passPhrase->text())};
         } catch (const Error &error) {
-            return refuse(line, line.company + ": " + error.text());
+            return refuse(line, line.name + ": " + error.text());
         }
     }
-    for (const Line &line : m_lines)
+    for (const Line &line : m_lines) {
+        QSettings().setValue(lastKey + line.company, line.key->currentData());
         line.passPhrase->clear();
+    }
+    findChild<QLabel *>("lblIntro")->hide();
     m_sign->hide();
     m_cancel->setFocus();
     m_pages->setCurrentIndex(1);
@@ -153,6 +169,7 @@ void SignDialog::refuse(const Line &line, const QString &reason)
 {
     m_opened.clear();
     m_problem->setText(reason);
+    m_problemIcon->show();
     line.passPhrase->setFocus();
     line.passPhrase->selectAll();
 }

@@ -44,7 +44,7 @@ public:
 private:
     struct Line
     {
-        QString company;
+        QString company, name;
         QList<KeyEntry> keys;
         QComboBox *key;
         QLineEdit *passPhrase;
@@ -59,7 +59,7 @@ private:
     QEventLoop m_asking;
     bool m_cancelled = false;
     QStackedWidget *m_pages;
-    QLabel *m_problem, *m_message, *m_subject, *m_result;
+    QLabel *m_problem, *m_problemIcon, *m_message, *m_subject, *m_result;
     QProgressBar *m_progress;
     QListWidget *m_failures;
     QPushButton *m_sign, *m_cancel;

@@ -5,7 +5,8 @@
 #include "host/seed.h"
 #include "platform/data/routines.h"
 #include "tests/support/database.h"
-#include "vexo_comm/messagetypes.h"
+#include "vexo/validation/validation.h"
+#include "vexo_comm/vexo_common.h"
 
 #include <QDir>
 #include <QFile>
@@ -97,7 +98,7 @@ TEST_F(Installation, TheServerFileKeepsItsPasswordEncrypted)
     EXPECT_THROW(serverSettings(file), Error);
 }
 
-TEST_F(Installation, TheDemoHasMessagesOfEveryType)
+TEST_F(Installation, TheDemoHasMessagesOfEveryTypeAndValidManifests)
 {
     setUpDatabase();
     fillDemo();
@@ -108,6 +109,19 @@ TEST_F(Installation, TheDemoHasMessagesOfEveryType)
     const int manifests = countRows("M_CM");
     fillDemo();
     EXPECT_EQ(countRows("M_CM"), manifests);
+
+    // Those that say so are valid, and the one to begin with can be made so at once.
+    TVexo_common common;
+    aVexo_common = &common;
+    for (const Row &manifest : selectRows("M_CM")) {
+        const ValidationResult result = validateManifest(manifest.text("UMR"));
+        EXPECT_TRUE(result.clean) << manifest.text("UMR").toStdString() << "\n" << result.log().toStdString();
+    }
+    for (const Row &message : selectRows("DELTA_CM")) {
+        const ValidationResult result = validateMessage(message.text("MSG_ID"), message.value("ID"));
+        EXPECT_TRUE(result.clean) << message.text("MSG_ID").toStdString() << "\n" << result.log().toStdString();
+    }
+    aVexo_common = nullptr;
 
     // A new reference must not be one that the files use.
     sLoginID = "DEMO";

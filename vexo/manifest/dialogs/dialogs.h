@@ -7,7 +7,7 @@
 //     if (editEntry(context, EntryList::Containers, "ABCU1234567")) refresh();
 //
 //     // Small buttons beside fields: a list drops down and closes by itself; the choice comes to the function.
-//     pickCode(button, CodeList::Ports, cnsgnt.text("LOAD_PORT"), [&](const QString &code) { cnsgnt.setText("LOAD_PORT", code); });
+//     pickCode(button, CodeTable::Ports, cnsgnt.text("LOAD_PORT"), [&](const QString &code) { cnsgnt.setText("LOAD_PORT", code); });
 //
 // A dialog that a validation finding opens gets the finding's TFocusCtrl in context.focus, and marks that field.
 #pragma once
@@ -28,6 +28,8 @@ struct DialogContext {
     // Part of every change: its failure fails the change.
     std::function<void(Transaction &)> resetToPrepared;
     TFocusCtrl focus;
+
+    QString table(const char *name) const; // "CNTNR" is M_CNTNR or DELTA_CNTNR
 };
 
 // ---- Rows of the flat lists. Each function reads and writes the database, not the page's dataset, and returns true when
@@ -49,9 +51,9 @@ std::optional<NewBill> askNewBill(const DialogContext &context, const QString &c
 int AdvDeleteDlg(const QString &question);
 
 // ---- Pick lists and pop-ups beside a field. They open at the button, hold it down, and free themselves.
-enum class CodeList { Ports, Airports, Packages };
+enum class CodeTable { Ports, Airports, Packages };
 using TakeCode = std::function<void(const QString &code)>;
-void pickCode(QAbstractButton *button, CodeList list, const QString &current, TakeCode take);
+void pickCode(QAbstractButton *button, CodeTable table, const QString &current, TakeCode take);
 // The message's forwarders; new ones can be loaded from company profiles. Flush and reload the page's forwarders in `take`.
 void pickForwarder(QAbstractButton *button, const DialogContext &context, const QString &current, TakeCode take);
 // Company profiles: "Company", or a role (a column of CMPY_ROLE).

@@ -1,0 +1,145 @@
+#include "commkit/captions.h"
+#include "commkit/common.h"
+#include "commkit/CustDialogs.h"
+#include "vexo/manifest/dialogs/dialogs.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QStyle>
+
+namespace {
+
+const Texts texts("vexo_mstrKey.lng");
+
+QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok, const char *cancel)
+{
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    buttons->button(QDialogButtonBox::Ok)->setObjectName(ok);
+    buttons->button(QDialogButtonBox::Ok)->setDefault(true);
+    buttons->button(QDialogButtonBox::Cancel)->setObjectName(cancel);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    return buttons;
+}
+
+class TfrmMstrKey : public QDialog {
+public:
+    TfrmMstrKey(const DialogContext &context, const QString &caption, bool air);
+    NewBill bill() const { return {m_reference->text(), m_consolidation->currentData()}; }
+    void accept() override;
+
+private:
+    const DialogContext &m_context;
+    QString m_caption;
+    QLineEdit *m_reference;
+    QComboBox *m_consolidation;
+};
+
+TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, bool air)
+    : QDialog(context.owner), m_context(context), m_caption(caption)
+{
+    setObjectName("frmMstrKey");
+    auto *layout = new QVBoxLayout(this);
+    auto *instruction = new QLabel;
+    instruction->setObjectName("lblInstruction");
+    layout->addWidget(instruction);
+    auto *box = new QGroupBox;
+    box->setObjectName("grpbxMKey");
+    layout->addWidget(box);
+    auto *form = new QFormLayout(box);
+
+    m_reference = new QLineEdit;
+    m_reference->setObjectName("edtMasterRef");
+    m_reference->setMaxLength(air ? 12 : 30);
+    if (air) // the number of an air waybill is sent as plain characters
+        m_reference->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\x20-\\x7F]*"), m_reference));
+    auto *label = new QLabel;
+    label->setObjectName("lblMasterRef");
+    form->addRow(label, m_reference);
+
+    m_consolidation = new QComboBox;
+    m_consolidation->setObjectName("cmbxbxConsolidation");
+    m_consolidation->addItem(QString(), QVariant());
+    m_consolidation->addItem(texts("CAP_CONSOLIDATED"), true);
+    m_consolidation->addItem(texts("CAP_NON_CONSOLIDATED"), false);
+    auto *consolidation = new QLabel;
+    consolidation->setObjectName("lblConsolidation");
+    form->addRow(consolidation, m_consolidation);
+
+    layout->addWidget(okAndCancel(this, "btbtnOK", "btbtnCancel"));
+    applyCaptions(this);
+    setWindowTitle(caption);
+    label->setText(caption + " *");
+    setMinimumWidth(420);
+    m_reference->setFocus();
+}
+
+void TfrmMstrKey::accept()
+{
+    QString reference = m_reference->text();
+    while (reference.endsWith(' '))
+        reference.chop(1);
+    m_reference->setText(reference);
+    try {
+        if (reference.isEmpty())
+            throw Error(texts("MSG_EMPTY_MASTER_REF", m_caption));
+        if (countRows(m_context.table("MASTER"), m_context.message.where().is("MASTER_REF", reference)))
+            throw Error(texts("MSG_MASTER_EXIST", m_caption, reference));
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtError);
+        m_reference->setFocus();
+        m_reference->selectAll();
+        return;
+    }
+    QDialog::accept();
+}
+
+}
+
+std::optional<NewBill> askNewBill(const DialogContext &context, const QString &caption, bool air)
+{
+    TfrmMstrKey dialog(context, caption, air);
+    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.bill()) : std::nullopt;
+}
+
+int AdvDeleteDlg(const QString &question)
+{
+    QDialog dialog(QApplication::activeWindow());
+    dialog.setObjectName("frmAdvDeleteDlg");
+    auto *layout = new QGridLayout(&dialog);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    layout->setHorizontalSpacing(14);
+    auto *image = new QLabel;
+    image->setObjectName("imgConfirm");
+    image->setPixmap(dialog.style()->standardIcon(QStyle::SP_MessageBoxQuestion).pixmap(32, 32));
+    layout->addWidget(image, 0, 0, Qt::AlignTop);
+    const auto text = [&](const char *name, int row) {
+        auto *label = new QLabel;
+        label->setObjectName(name);
+        label->setTextFormat(Qt::PlainText);
+        label->setWordWrap(true);
+        label->setFixedWidth(420);
+        layout->addWidget(label, row, 1);
+        return label;
+    };
+    auto *info = text("lblGeneralInfo", 0);
+    text("lblAdvanceInfo", 1);
+    auto *option = new QCheckBox;
+    option->setObjectName("chkAdvanceInfo");
+    option->setChecked(true);
+    layout->addWidget(option, 2, 1);
+    layout->addWidget(okAndCancel(&dialog, "btnOK", "btnCancel"), 3, 0, 1, 2);
+    applyCaptions(&dialog);
+    info->setText(question);
+    if (dialog.exec() != QDialog::Accepted)
+        return 0;
+    return option->isChecked() ? 2 : 1;
+}

@@ -1,0 +1,102 @@
+#include "vexo/manifest/dialogs/profilepicker.h"
+#include "platform/data/rows.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+
+namespace {
+
+enum ItemData { Sid = Qt::UserRole, Name };
+
+}
+
+ProfilePicker::ProfilePicker(QWidget *parent) : QWidget(parent)
+{
+    auto *layout = new QGridLayout(this);
+    const auto list = [&](const char *name, const char *caption, int column) {
+        auto *label = new QLabel;
+        label->setObjectName(caption);
+        auto *items = new QListWidget;
+        items->setObjectName(name);
+        items->setSelectionMode(QAbstractItemView::ExtendedSelection);
+        label->setBuddy(items);
+        layout->addWidget(label, 0, column);
+        layout->addWidget(items, 1, column);
+        layout->setColumnStretch(column, 1);
+        return items;
+    };
+    m_available = list("srclist", "lblSrcList", 0);
+    m_chosen = list("DstList", "lblDstList", 2);
+
+    auto *column = new QVBoxLayout;
+    layout->addLayout(column, 1, 1);
+    column->addStretch();
+    const auto button = [&](const char *name, const char *sign, QListWidget *from, QListWidget *to, bool all) {
+        auto *press = new QPushButton(sign);
+        press->setObjectName(name);
+        press->setAutoDefault(false);
+        connect(press, &QPushButton::clicked, this, [=, this] { move(from, to, all); });
+        column->addWidget(press);
+        return press;
+    };
+    m_include = {button("IncludeBtn", ">", m_available, m_chosen, false),
+        button("IncAllBtn", ">>", m_available, m_chosen, true)};
+    m_exclude = {
+        button("ExcludeBtn", "<", m_chosen, m_available, false), button("ExAllBtn", "<<", m_chosen, m_available, true)};
+    column->addStretch();
+    setFocusProxy(m_available);
+    updateButtons();
+}
+
+void ProfilePicker::offer(const QList<Row> &companies)
+{
+    m_available->clear();
+    m_chosen->clear();
+    for (const Row &company : companies) {
+        const QString sid = company.text("SID"), name = company.text("NAME");
+        // The id tells companies of one name apart.
+        auto *item = new QListWidgetItem(name.isEmpty() ? sid : name + "  (" + sid + ")", m_available);
+        item->setData(Sid, sid);
+        item->setData(Name, name);
+    }
+    updateButtons();
+}
+
+void ProfilePicker::move(QListWidget *from, QListWidget *to, bool all)
+{
+    int first = from->count();
+    QList<int> rows;
+    for (int row = 0; row < from->count(); ++row)
+        if (all || from->item(row)->isSelected()) {
+            first = qMin(first, row);
+            rows << row;
+        }
+    QList<QListWidgetItem *> moved;
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+        moved.prepend(from->takeItem(*row));
+    for (QListWidgetItem *item : moved)
+        to->addItem(item);
+    from->setFocus();
+    from->setCurrentRow(qMin(first, from->count() - 1));
+    updateButtons();
+    emit changed();
+}
+
+void ProfilePicker::updateButtons()
+{
+    for (QPushButton *button : std::as_const(m_include))
+        button->setEnabled(m_available->count());
+    for (QPushButton *button : std::as_const(m_exclude))
+        button->setEnabled(m_chosen->count());
+}
+
+QStringList ProfilePicker::chosen() const
+{
+    QMap<QString, QString> byName;
+    for (int row = 0; row < m_chosen->count(); ++row)
+        if (const QString name = foldKey(m_chosen->item(row)->data(Name).toString()); !byName.contains(name))
+            byName.insert(name, m_chosen->item(row)->data(Sid).toString());
+    return byName.values();
+}

@@ -1,0 +1,29 @@
+// Two lists side by side: company profiles at hand, and those chosen.
+#pragma once
+
+#include <QStringList>
+#include <QWidget>
+
+class QListWidget;
+class QPushButton;
+class Row;
+
+class ProfilePicker : public QWidget {
+    Q_OBJECT
+public:
+    explicit ProfilePicker(QWidget *parent = nullptr);
+
+    void offer(const QList<Row> &companies); // with SID and NAME, in the order to show
+    // The chosen companies by name. Of several with the same name only the first chosen one counts.
+    QStringList chosen() const;
+
+signals:
+    void changed();
+
+private:
+    void move(QListWidget *from, QListWidget *to, bool all);
+    void updateButtons();
+
+    QListWidget *m_available, *m_chosen;
+    QList<QPushButton *> m_include, m_exclude;
+};

@@ -120,6 +120,8 @@ bool TPopForm::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowDeactivate && isVisible())
         QTimer::singleShot(0, this, &TPopForm::deactivated); // the next window isn't active yet
+    if (event->type() == QEvent::WindowUnblocked && isVisible())
+        activateWindow(); // the dialog that it had opened is closed
     return QDialog::event(event);
 }
 
@@ -138,8 +140,7 @@ void TPopForm::deactivated()
     const QWidget *active = QApplication::activeWindow();
     if (!active) // without an active window, the user is in another program
         return;
-    for (const QWidget *window = active; window;
-         window = window->parentWidget() ? window->parentWidget()->window() : nullptr)
+    for (const QWidget *window = active; window; window = window->parentWidget() ? window->parentWidget()->window() : nullptr)
         if (window == this)
             return;
     tryToLeave();

@@ -18,7 +18,8 @@ class QAbstractButton;
 // Which part of a value "long|short" goes back to the field.
 enum TDataStyle { shNone, shGetLong, shGetShort };
 
-class TPopForm : public QDialog {
+class TPopForm : public QDialog
+{
     Q_OBJECT
 public:
     explicit TPopForm(QWidget *owner);

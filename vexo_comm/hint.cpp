@@ -20,7 +20,8 @@ QString hintTable(const QList<HintRow> &rows)
 
 namespace {
 
-class Hint : public QObject {
+class Hint : public QObject
+{
 public:
     Hint(QWidget *control, std::function<QString()> text) : QObject(control), m_text(std::move(text))
     {

@@ -8,7 +8,8 @@
 
 class QWidget;
 
-struct HintRow {
+struct HintRow
+{
     QString caption;
     QStringList lines; // empty ones at the end are left out
 };

@@ -11,10 +11,11 @@
 namespace {
 
 // One line for each window; its texts are in <form>.cap: lblPrepared and lblPreparedInfo.
-struct Legend {
+struct Legend
+{
     const char *form, *types, *statuses;
 };
-constexpr Legend legends[]{
+constexpr Legend legends[] {
     {"frmVexo_CMStatusInfo", "EMCM01",
         "Prepared Validated Signed Sending Processing Acknowledged ApplicationError SyntaxError Undelivered Replied "
         "QueryOutstanding Detained PartialReleased Released"},

@@ -1,6 +1,7 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "platform/ui/form.h"
 #include "vexo/manifest/dialogs/dialogs.h"
 
 #include <QApplication>
@@ -30,7 +31,8 @@ QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok, const char *cance
     return buttons;
 }
 
-class TfrmMstrKey : public QDialog {
+class TfrmMstrKey : public QDialog
+{
 public:
     TfrmMstrKey(const DialogContext &context, const QString &caption, bool air);
     NewBill bill() const { return {m_reference->text(), m_consolidation->currentData()}; }
@@ -63,7 +65,17 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
         m_reference->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\x20-\\x7F]*"), m_reference));
     auto *label = new QLabel;
     label->setObjectName("lblMasterRef");
-    form->addRow(label, m_reference);
+    auto *mark = new QLabel("*");
+    mark->setObjectName("lblMD_MasterRef");
+    mark->setToolTip(mandatoryText);
+    QPalette red;
+    red.setColor(QPalette::WindowText, Qt::red);
+    mark->setPalette(red);
+    auto *line = new QHBoxLayout;
+    line->addWidget(label);
+    line->addWidget(mark);
+    line->addWidget(m_reference, 1);
+    form->addRow(line);
 
     m_consolidation = new QComboBox;
     m_consolidation->setObjectName("cmbxbxConsolidation");

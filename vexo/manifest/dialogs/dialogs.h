@@ -21,7 +21,8 @@
 class QAbstractButton;
 class QWidget;
 
-struct DialogContext {
+struct DialogContext
+{
     QWidget *owner = nullptr; // the editor
     MessageKey message; // {"EMCM01", {umr}} or {"EMMT01", {id}}
     bool readOnly = false; // the page is: rows are shown, nothing can be changed
@@ -40,7 +41,8 @@ bool editEntry(const DialogContext &context, EntryList list, const QString &key)
 bool deleteEntries(const DialogContext &context, EntryList list, const QStringList &keys); // asks first
 
 // ---- Bills
-struct NewBill {
+struct NewBill
+{
     QString reference;
     QVariant consolidation; // true, false or null: not said
 };
@@ -62,8 +64,7 @@ void pickCompany(QAbstractButton *button, const QString &role, std::function<voi
 // ---- Parties of a consignment: name, address, contact. OK writes into the consignment's current row, which stays unsaved
 // until the page is saved; flush the page's fields first.
 enum class Party { Consignor, Consignee, Notify1, Notify2, Notify3 };
-void editParty(
-    QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required = false);
+void editParty(QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required = false);
 // What a tool tip says about them (see vexo_comm/hint.h); empty when there is nothing to say.
 QString partyHint(Party party, const DataSet &consignment);
 QString forwarderHint(const MessageKey &message, const QString &forwarder, int position); // 1 to 5

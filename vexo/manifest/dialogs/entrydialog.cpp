@@ -115,7 +115,7 @@ void EntryDialog::log(const QString &action, const QString &key, const QString &
     if (m_spec.namesMessage) {
         const QVariantList words = logWords(m_context.message);
         text = m_texts.in(gsSysLang, QString(success ? "SYS_SUCCESS" : "SYS_FAIL") + editorTexts(m_context.message).log,
-            success ? QVariantList{word, key} + words : QVariantList{word} + words + QVariantList{failure});
+            success ? QVariantList {word, key} + words : QVariantList {word} + words + QVariantList {failure});
     } else {
         const QVariantList words = logWords(m_context.message);
         text = aVexo_common->SetSysLogDesc(
@@ -127,8 +127,8 @@ void EntryDialog::log(const QString &action, const QString &key, const QString &
 
 bool EntryDialog::isBlankRow() const
 {
-    return std::all_of(m_spec.fields.begin(), m_spec.fields.end(),
-        [this](const FieldSpec &field) { return isBlank(m_row.text(field.column)); });
+    return std::all_of(
+        m_spec.fields.begin(), m_spec.fields.end(), [this](const FieldSpec &field) { return isBlank(m_row.text(field.column)); });
 }
 
 void EntryDialog::checkNew(const QString &key) const
@@ -140,7 +140,7 @@ void EntryDialog::checkNew(const QString &key) const
 void EntryDialog::copyProfile(const QString &company) const
 {
     const Row profile = selectRow("CMPY", {{"SID", company}});
-    Fields fields{{m_row.table()->messageKey(), m_context.message.values.first()}};
+    Fields fields {{m_row.table()->messageKey(), m_context.message.values.first()}};
     for (const auto &[column, source] : m_spec.profile)
         fields << qMakePair(QString(column), profile.value(source));
     checkNew(profile.text(m_spec.profile.first().second));
@@ -179,9 +179,8 @@ bool EntryDialog::save(const QStringList &companies)
     log(action, key);
     if (*m_spec.copied)
         for (const QString &company : companies)
-            Host::instance().data->log(
-                m_texts.in(gsSysLang, QString(m_spec.copied) + editorTexts(m_context.message).log,
-                    QVariantList{company} + logWords(m_context.message)),
+            Host::instance().data->log(m_texts.in(gsSysLang, QString(m_spec.copied) + editorTexts(m_context.message).log,
+                                           QVariantList {company} + logWords(m_context.message)),
                 "VEXO", "OPERATION", true);
     m_saved = true;
     return true;

@@ -12,7 +12,8 @@ class QPushButton;
 class QTabWidget;
 
 // One line for each list: everything in which they differ.
-struct EntryListSpec {
+struct EntryListSpec
+{
     const char *form; // object name, and the caption file with its texts
     const char *unit; // language file
     const char *table; // after "M_" or "DELTA_"
@@ -33,7 +34,8 @@ struct EntryListSpec {
 };
 const EntryListSpec &entryListSpec(EntryList list);
 
-class EntryDialog : public QDialog {
+class EntryDialog : public QDialog
+{
 public:
     enum class Mode { Add, Edit, ProfilesOnly };
     EntryDialog(const DialogContext &context, EntryList list, Mode mode, const QString &key = {});
@@ -72,7 +74,8 @@ private:
 bool loadForwarders(const DialogContext &context);
 
 // What differs between the message types that these dialogs serve.
-struct EditorTexts {
+struct EditorTexts
+{
     const char *type;
     const char *prefix; // of the tables
     const char *log; // ends the keys of log texts that name the message

@@ -4,13 +4,8 @@
 
 namespace {
 
-constexpr FieldSpec containerFields[]{
-    {.control = "wCntnrNo",
-        .column = "CNTNR_NO",
-        .span = 6,
-        .upperCase = true,
-        .label = "lblCntnrNo",
-        .mark = "lblMD_CntnrNo"},
+constexpr FieldSpec containerFields[] {
+    {.control = "wCntnrNo", .column = "CNTNR_NO", .span = 6, .upperCase = true, .label = "lblCntnrNo", .mark = "lblMD_CntnrNo"},
     {.control = "wSealNo", .column = "SEAL_NO", .span = 6, .label = "lblSealNo"},
     {.control = "wdbcmbxRefrigerator",
         .column = "REFRIGERATOR",
@@ -26,22 +21,12 @@ constexpr FieldSpec containerFields[]{
         .span = 4,
         .items = "True,False",
         .label = "lblEmpty"},
-    {.control = "wType",
-        .column = "CNTNR_TYPE",
-        .kind = FieldKind::Choice,
-        .span = 4,
-        .items = "1,2,3,4",
-        .label = "lblType"},
+    {.control = "wType", .column = "CNTNR_TYPE", .kind = FieldKind::Choice, .span = 4, .items = "1,2,3,4", .label = "lblType"},
     {.control = "wDesc", .column = "CNTNR_DESC", .span = 8, .label = "lblDesc", .mark = "lblMD_TypeDesc"},
 };
 
-constexpr FieldSpec forwarderFields[]{
-    {.control = "wFwdrID",
-        .column = "FWDR_ID",
-        .span = 5,
-        .upperCase = true,
-        .label = "lblFwdrID",
-        .mark = "lblMD_FwdrID"},
+constexpr FieldSpec forwarderFields[] {
+    {.control = "wFwdrID", .column = "FWDR_ID", .span = 5, .upperCase = true, .label = "lblFwdrID", .mark = "lblMD_FwdrID"},
     {.control = "wFwdrName", .column = "FWDR_NAME", .span = 7, .label = "lblFwdrName", .mark = "Label1"},
     {.control = "wFwdrTel", .column = "FWDR_TEL", .span = 5, .label = "lblFwdrTel"},
     {.control = "wFwdrBRNo", .column = "FWDR_BRNO", .span = 7, .upperCase = true, .label = "lblFwdrBRNo"},
@@ -51,7 +36,7 @@ constexpr FieldSpec forwarderFields[]{
     {.control = "wFwdrCity", .column = "FWDR_ADDR4", .span = 6, .label = "lblFwdrCity"},
 };
 
-constexpr FieldSpec operatorFields[]{
+constexpr FieldSpec operatorFields[] {
     {.control = "wdbedtTOName", .column = "TERMINAL_NAME", .span = 12, .label = "lblTOName", .mark = "lblMD_TrmnlName"},
     {.control = "wdbedtTOAddr1", .column = "TERMINAL_ADDR1", .span = 6, .label = "lblTOAddr"},
     {.control = "wdbedtTOAddr2", .column = "TERMINAL_ADDR2", .span = 6, .label = "lblTOAddr2"},
@@ -66,7 +51,7 @@ constexpr FieldSpec operatorFields[]{
 
 const EntryListSpec &entryListSpec(EntryList list)
 {
-    static const EntryListSpec specs[]{
+    static const EntryListSpec specs[] {
         {
             .form = "frmNewCntnr",
             .unit = "vexo_NewCntnr.lng",
@@ -118,8 +103,7 @@ const EntryListSpec &entryListSpec(EntryList list)
             .role = "TERMINAL_OPERATOR",
             .known = "TERMINAL_NAME",
             .profile = {{"TERMINAL_NAME", "NAME"}, {"TERMINAL_ADDR1", "ADDR1"}, {"TERMINAL_ADDR2", "ADDR2"},
-                {"TERMINAL_ADDR3", "ADDR3"}, {"TERMINAL_ADDR4", "CITY"}, {"TERMINAL_TEL", "TEL"},
-                {"TERMINAL_EDI_ADDR", "SID"}},
+                {"TERMINAL_ADDR3", "ADDR3"}, {"TERMINAL_ADDR4", "CITY"}, {"TERMINAL_TEL", "TEL"}, {"TERMINAL_EDI_ADDR", "SID"}},
             .tabs = "pgcntrlNOperator",
             .entryPage = "tbshtNOperator",
             .profilePage = "tbshtLdTOProfile",
@@ -130,21 +114,23 @@ const EntryListSpec &entryListSpec(EntryList list)
 
 const EditorTexts &editorTexts(const MessageKey &message)
 {
-    static const EditorTexts types[]{
+    static const EditorTexts types[] {
         {"EMCM01", "M_", "2", "MSG_ADVDEL_", Texts("vexo_main.lng")},
         {"EMMT01", "DELTA_", "1", "MSG_DEL_", Texts("vexo_mtcontainer.lng")},
     };
     return types[message.type == types[1].type];
 }
 
-QString DialogContext::table(const char *name) const { return QString(editorTexts(message).prefix) + name; }
+QString DialogContext::table(const char *name) const
+{
+    return QString(editorTexts(message).prefix) + name;
+}
 
 QVariantList logWords(const MessageKey &message)
 {
     if (message.type == "EMMT01")
         return {aVexo_common->GetEMMADetails(selectRow("DELTA_CM", message.where()), true)};
-    return {
-        aVexo_common->GetMsgName(message.type, true), aVexo_common->GetRefKeyDesc(message.type, true), message.text()};
+    return {aVexo_common->GetMsgName(message.type, true), aVexo_common->GetRefKeyDesc(message.type, true), message.text()};
 }
 
 Where companiesOf(const QString &role)
@@ -211,11 +197,10 @@ bool deleteEntries(const DialogContext &context, EntryList list, const QStringLi
     if (context.readOnly || keys.isEmpty()
         || MessageDlgC(editor.texts(QString(editor.ask) + spec.deletion), mtConfirmation, mbOKCancel) != mrOk)
         return false;
-    const QVariantList words{keys.join(','), logWords(context.message).last()};
-    return action({editor.texts, QString("SYS_DEL_") + spec.deletion, words, "OPERATION", mtWarning},
-        [&](Transaction &transaction) {
-            deleteData(context.table(spec.table),
-                context.message.where().in(spec.key, QVariantList(keys.begin(), keys.end())));
+    const QVariantList words {keys.join(','), logWords(context.message).last()};
+    return action(
+        {editor.texts, QString("SYS_DEL_") + spec.deletion, words, "OPERATION", mtWarning}, [&](Transaction &transaction) {
+            deleteData(context.table(spec.table), context.message.where().in(spec.key, QVariantList(keys.begin(), keys.end())));
             if (context.resetToPrepared)
                 context.resetToPrepared(transaction);
         });

@@ -19,12 +19,13 @@ const Texts texts("vexo_npinfo.lng");
 const Texts hintTexts("vexo_main.lng");
 
 // One line for each party: its pop-up, the names of the pop-up's controls ("edtCneeTel"), its columns ("CNEE_TEL").
-struct PartySpec {
+struct PartySpec
+{
     const char *form, *tag, *prefix, *role;
     const char *title; // text key of the group; the caption file has it when empty
     const char *hint; // text key of the name in the tool tip
 };
-constexpr PartySpec parties[]{
+constexpr PartySpec parties[] {
     {"frmCnorInfo", "Cnor", "CNOR_", "CONSIGNOR", "", "CAP_CONSIGNOR_NAME"},
     {"frmCneeInfo", "Cnee", "CNEE_", "CONSIGNEE", "", "CAP_CONSIGNEE_NAME"},
     {"frmNPInfo", "NP", "NP1_", "NOTIFY_PARTY", "CAP_1ST_NP", "CAP_1ST_NP"},
@@ -34,7 +35,8 @@ constexpr PartySpec parties[]{
 enum { Cnor = 1, Cnee = 2, Notify = 4, All = 7 };
 
 // One line for each field. "%" stands for the party's tag.
-struct PartyField {
+struct PartyField
+{
     int parties;
     const char *control, *column, *label;
     int span;
@@ -42,7 +44,7 @@ struct PartyField {
     const char *hint = ""; // text key of its caption in the tool tip; lines without one go on below the last caption
     bool upperCase = false;
 };
-constexpr PartyField fields[]{
+constexpr PartyField fields[] {
     {All, "edt%Name", "NAME", "lblName", 12, "NAME", "CAP_NAME"},
     {Notify, "edt%Contact", "CONTACT", "lblContact", 6, "", "CAP_CONTACT_NAME"},
     {Cnee | Notify, "edt%Tel", "TEL", "lblTel", 6, "TEL", "CAP_TEL"},
@@ -54,17 +56,21 @@ constexpr PartyField fields[]{
     {All, "wdblkupcmbx%Country", "COUNTRY", "lblCountry", 12, "COUNTRYCODE"},
 };
 
-int kindOf(Party party) { return party == Party::Consignor ? Cnor : party == Party::Consignee ? Cnee : Notify; }
+int kindOf(Party party)
+{
+    return party == Party::Consignor ? Cnor : party == Party::Consignee ? Cnee : Notify;
+}
 
 CodeList countries(const QString &)
 {
     CodeList list;
     for (const Row row : selectRows("COUNTRY", {{"LANG_ID", gsUserLang}}, "DESCRIPTION"))
-        list << CodeItem{row.text("CODE"), row.text("DESCRIPTION")};
+        list << CodeItem {row.text("CODE"), row.text("DESCRIPTION")};
     return list;
 }
 
-class PartyPopup : public TPopForm {
+class PartyPopup : public TPopForm
+{
 public:
     PartyPopup(QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required);
     void accept() override;
@@ -89,8 +95,7 @@ private:
     QStringList m_atStart;
 };
 
-PartyPopup::PartyPopup(
-    QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required)
+PartyPopup::PartyPopup(QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required)
     : TPopForm(button->window()), m_spec(parties[int(party)]), m_consignment(&consignment), m_readOnly(context.readOnly)
 {
     setObjectName(m_spec.form);
@@ -101,7 +106,7 @@ PartyPopup::PartyPopup(
         if (!(field.parties & kindOf(party)))
             continue;
         const bool country = QLatin1String(field.column) == QLatin1String("COUNTRY");
-        specs << FieldSpec{.control = kept(control(field.control)),
+        specs << FieldSpec {.control = kept(control(field.control)),
             .column = kept(column(field.column)),
             .kind = country ? FieldKind::Lookup : FieldKind::Edit,
             .span = field.span,
@@ -228,7 +233,7 @@ QString partyHint(Party party, const DataSet &consignment)
             continue;
         const QString text = consignment.text(spec.prefix + QString(field.column));
         if (*field.hint)
-            rows << HintRow{rows.isEmpty() ? hintTexts(spec.hint) : hintTexts(field.hint), {}};
+            rows << HintRow {rows.isEmpty() ? hintTexts(spec.hint) : hintTexts(field.hint), {}};
         rows.last().lines << text;
         // A consignee's telephone number alone says nothing.
         known = known || (!text.isEmpty() && (kindOf(party) == Notify || field.hint != QLatin1String("CAP_TEL")));
@@ -238,12 +243,11 @@ QString partyHint(Party party, const DataSet &consignment)
 
 QString forwarderHint(const MessageKey &message, const QString &forwarder, int position)
 {
-    static const char *const titles[]{
+    static const char *const titles[] {
         "CAP_1ST_FWDR_ID", "CAP_2ND_FWDR_ID", "CAP_3RD_FWDR_ID", "CAP_4TH_FWDR_ID", "CAP_5TH_FWDR_ID"};
     if (forwarder.isEmpty())
         return {};
-    const Row row =
-        selectRow(DialogContext{.message = message}.table("FWDR"), message.where().is("FWDR_ID", forwarder));
+    const Row row = selectRow(DialogContext {.message = message}.table("FWDR"), message.where().is("FWDR_ID", forwarder));
     return hintTable({{hintTexts(titles[position - 1]), {forwarder}}, {hintTexts("CAP_NAME"), {row.text("FWDR_NAME")}},
         {hintTexts("CAP_TEL"), {row.text("FWDR_TEL")}},
         {hintTexts("CAP_ADDRESS"),

@@ -13,17 +13,17 @@ const Texts companyTexts("vexo_LookupForm.lng");
 const Texts forwarderTexts("vexo_fwdrSearch.lng");
 
 // One line for each code list; the columns of a place are the same for ports and airports.
-struct CodeSource {
+struct CodeSource
+{
     const char *table, *code, *description;
     bool personal; // only what the users have chosen for themselves
     const char *codeLabel, *descriptionLabel;
     Criterion criteria[2];
     GridColumn columns[2];
 };
-constexpr Criterion placeName{"edtLocation", "lblDesc", "LOCATION", 50},
-    placeCode{"edtPortCode", "lblCode", "PORT", 5, true};
-constexpr GridColumn placeColumns[]{{"LOCATION", "CAP_PORT_COL_LOCATION", 80}, {"PORT", "CAP_PORT_COL_PORT", 20}};
-constexpr CodeSource codeSources[]{
+constexpr Criterion placeName {"edtLocation", "lblDesc", "LOCATION", 50}, placeCode {"edtPortCode", "lblCode", "PORT", 5, true};
+constexpr GridColumn placeColumns[] {{"LOCATION", "CAP_PORT_COL_LOCATION", 80}, {"PORT", "CAP_PORT_COL_PORT", 20}};
+constexpr CodeSource codeSources[] {
     {"PORT", "PORT", "LOCATION", true, "CAP_PORT_CODE", "CAP_PORT_LOC", {placeName, placeCode},
         {placeColumns[0], placeColumns[1]}},
     {"IATA", "PORT", "LOCATION", false, "CAP_PORT_CODE", "CAP_PORT_LOC", {placeName, placeCode},
@@ -49,23 +49,22 @@ void readCodes(DataSet &rows, const CodeSource &source, const Where &search)
             Where()
                 .isNot("LANG_ID", gsUserLang)
                 .all(found)
-                .raw(QStringLiteral("%1 NOT IN (SELECT %1 FROM %2%3)").arg(source.code, source.table, own.clause()),
-                    own.values());
+                .raw(
+                    QStringLiteral("%1 NOT IN (SELECT %1 FROM %2%3)").arg(source.code, source.table, own.clause()), own.values());
         sql += " UNION ALL " + select + others.clause();
         values += others.values();
     }
     rows.openSql(source.table, sql + " ORDER BY " + source.description, values);
 }
 
-constexpr Criterion companyCriteria[]{{"edtCmpyID", "lblCmpyID", "SID"}, {"edtCmpyName", "lblCmpyName", "NAME"}};
-constexpr GridColumn companyColumns[]{{"SID", "SID_DISPLAYLABEL", 15}, {"NAME", "NAME_DISPLAYLABEL", 55}};
-constexpr PickListSpec companyList{"frmLookup", "wgrdLookup", companyCriteria, companyColumns, false};
+constexpr Criterion companyCriteria[] {{"edtCmpyID", "lblCmpyID", "SID"}, {"edtCmpyName", "lblCmpyName", "NAME"}};
+constexpr GridColumn companyColumns[] {{"SID", "SID_DISPLAYLABEL", 15}, {"NAME", "NAME_DISPLAYLABEL", 55}};
+constexpr PickListSpec companyList {"frmLookup", "wgrdLookup", companyCriteria, companyColumns, false};
 
-constexpr Criterion forwarderCriteria[]{
-    {"edtFwdrID", "lblFwdrID", "FWDR_ID"}, {"edtFwdrName", "lblFwdrName", "FWDR_NAME"}};
-constexpr GridColumn forwarderColumns[]{
+constexpr Criterion forwarderCriteria[] {{"edtFwdrID", "lblFwdrID", "FWDR_ID"}, {"edtFwdrName", "lblFwdrName", "FWDR_NAME"}};
+constexpr GridColumn forwarderColumns[] {
     {"FWDR_ID", "COL_FWDR_ID", 30}, {"FWDR_NAME", "COL_FWDR_NAME", 35}, {"FWDR_TEL", "COL_FWDR_TEL", 15}};
-constexpr PickListSpec forwarderList{"frmFwdrSearch", "wgrdFwdrSearch", forwarderCriteria, forwarderColumns};
+constexpr PickListSpec forwarderList {"frmFwdrSearch", "wgrdFwdrSearch", forwarderCriteria, forwarderColumns};
 
 }
 
@@ -84,8 +83,7 @@ void pickCode(QAbstractButton *button, CodeTable table, const QString &current, 
 void pickCompany(QAbstractButton *button, const QString &role, std::function<void(const Row &company)> take)
 {
     auto *list = new PickList(
-        button, companyList, companyTexts,
-        [role](DataSet &rows, const Where &) { rows.open("CMPY", companiesOf(role), "NAME"); },
+        button, companyList, companyTexts, [role](DataSet &rows, const Where &) { rows.open("CMPY", companiesOf(role), "NAME"); },
         [take = std::move(take)](const DataSet &row) {
             take(selectRow("CMPY", {{"SID", row.text("SID")}}));
         });
@@ -96,9 +94,7 @@ void pickForwarder(QAbstractButton *button, const DialogContext &context, const 
 {
     auto *list = new PickList(
         button, forwarderList, forwarderTexts,
-        [context](DataSet &rows, const Where &where) {
-            rows.open(context.table("FWDR"), context.message.where().all(where));
-        },
+        [context](DataSet &rows, const Where &where) { rows.open(context.table("FWDR"), context.message.where().all(where)); },
         [take = std::move(take)](const DataSet &row) { take(row.text("FWDR_ID")); });
     QPushButton *load = list->addButton("btbtnAdd");
     DialogContext above = context;

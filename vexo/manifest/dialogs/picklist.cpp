@@ -50,7 +50,7 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
         });
     }
     if (spec.searches)
-        for (const auto &[name, action] : {std::pair{"btnSearch", &PickList::search}, {"btnReset", &PickList::reset}}) {
+        for (const auto &[name, action] : {std::pair {"btnSearch", &PickList::search}, {"btnReset", &PickList::reset}}) {
             auto *press = new QPushButton;
             press->setObjectName(name);
             press->setAutoDefault(false);

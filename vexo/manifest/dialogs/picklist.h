@@ -12,14 +12,16 @@ class QLineEdit;
 class QPushButton;
 class Texts;
 
-struct Criterion {
+struct Criterion
+{
     const char *edit, *label; // object names
     const char *column;
     int maxLength = 0;
     bool upperCase = false;
 };
 
-struct PickListSpec {
+struct PickListSpec
+{
     const char *form; // object name, and the caption file with its texts
     const char *grid;
     std::span<const Criterion> criteria;
@@ -28,7 +30,8 @@ struct PickListSpec {
     bool searches = true;
 };
 
-class PickList : public TPopForm {
+class PickList : public TPopForm
+{
 public:
     // Reads the rows that meet the user's patterns; `where` is empty when there are none.
     using Read = std::function<void(DataSet &rows, const Where &where)>;

@@ -37,14 +37,13 @@ ProfilePicker::ProfilePicker(QWidget *parent) : QWidget(parent)
         auto *press = new QPushButton(sign);
         press->setObjectName(name);
         press->setAutoDefault(false);
+        press->setFixedWidth(44);
         connect(press, &QPushButton::clicked, this, [=, this] { move(from, to, all); });
         column->addWidget(press);
         return press;
     };
-    m_include = {button("IncludeBtn", ">", m_available, m_chosen, false),
-        button("IncAllBtn", ">>", m_available, m_chosen, true)};
-    m_exclude = {
-        button("ExcludeBtn", "<", m_chosen, m_available, false), button("ExAllBtn", "<<", m_chosen, m_available, true)};
+    m_include = {button("IncludeBtn", ">", m_available, m_chosen, false), button("IncAllBtn", ">>", m_available, m_chosen, true)};
+    m_exclude = {button("ExcludeBtn", "<", m_chosen, m_available, false), button("ExAllBtn", "<<", m_chosen, m_available, true)};
     column->addStretch();
     setFocusProxy(m_available);
     updateButtons();
@@ -54,10 +53,14 @@ void ProfilePicker::offer(const QList<Row> &companies)
 {
     m_available->clear();
     m_chosen->clear();
+    QHash<QString, int> names;
+    for (const Row &company : companies)
+        ++names[foldKey(company.text("NAME"))];
     for (const Row &company : companies) {
         const QString sid = company.text("SID"), name = company.text("NAME");
-        // The id tells companies of one name apart.
-        auto *item = new QListWidgetItem(name.isEmpty() ? sid : name + "  (" + sid + ")", m_available);
+        const bool told = !name.isEmpty() && names.value(foldKey(name)) == 1; // else the id tells them apart
+        auto *item = new QListWidgetItem(told ? name : strip(sid + "  " + name), m_available);
+        item->setToolTip(sid);
         item->setData(Sid, sid);
         item->setData(Name, name);
     }
@@ -66,20 +69,17 @@ void ProfilePicker::offer(const QList<Row> &companies)
 
 void ProfilePicker::move(QListWidget *from, QListWidget *to, bool all)
 {
-    int first = from->count();
     QList<int> rows;
     for (int row = 0; row < from->count(); ++row)
-        if (all || from->item(row)->isSelected()) {
-            first = qMin(first, row);
+        if (all || from->item(row)->isSelected())
             rows << row;
-        }
     QList<QListWidgetItem *> moved;
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
         moved.prepend(from->takeItem(*row));
     for (QListWidgetItem *item : moved)
         to->addItem(item);
     from->setFocus();
-    from->setCurrentRow(qMin(first, from->count() - 1));
+    from->setCurrentRow(qMin(rows.value(0), from->count() - 1));
     updateButtons();
     emit changed();
 }

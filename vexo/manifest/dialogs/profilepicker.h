@@ -8,7 +8,8 @@ class QListWidget;
 class QPushButton;
 class Row;
 
-class ProfilePicker : public QWidget {
+class ProfilePicker : public QWidget
+{
     Q_OBJECT
 public:
     explicit ProfilePicker(QWidget *parent = nullptr);

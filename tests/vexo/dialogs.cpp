@@ -1,0 +1,336 @@
+#include "commkit/CustDialogs.h"
+#include "commkit/Popup.h"
+#include "tests/support/database.h"
+#include "vexo/manifest/dialogs/entrydialog.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QAbstractItemModel>
+#include <QApplication>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTableView>
+#include <QTest>
+#include <QTimer>
+#include <QToolButton>
+
+namespace {
+
+class DialogTest : public DatabaseTest
+{
+protected:
+    TVexo_common common;
+    int resets = 0;
+    QWidget editor;
+    QToolButton button {&editor};
+
+    DialogTest()
+    {
+        aVexo_common = &common;
+        insertRows("M_CM", {"UMR"}, {{"U1"}, {"U2"}});
+        insertRows("DELTA_CM", {"ID"}, {{7}, {8}});
+        editor.show();
+    }
+    ~DialogTest() override { aVexo_common = nullptr; }
+
+    DialogContext context(const QString &type = "EMCM01")
+    {
+        return {&editor, {type, {type == "EMCM01" ? QVariant("U1") : QVariant(7)}}, false, [this](Transaction &) { ++resets; }};
+    }
+    static void enter(QWidget &window, const char *name, const QString &text)
+    {
+        auto *edit = window.findChild<QLineEdit *>(name);
+        ASSERT_TRUE(edit) << name;
+        edit->selectAll();
+        edit->del();
+        QTest::keyClicks(edit, text);
+    }
+    static void click(QWidget &window, const char *name)
+    {
+        auto *press = window.findChild<QPushButton *>(name);
+        ASSERT_TRUE(press) << name;
+        ASSERT_TRUE(press->isEnabled()) << name;
+        press->click();
+    }
+    static QStringList column(const QString &table, const char *name, const Where &where = {})
+    {
+        QStringList texts;
+        for (const Row row : selectRows(table, where))
+            texts << row.text(name);
+        return texts;
+    }
+    void company(const QString &sid, const QString &name, const char *role)
+    {
+        insertData("CMPY", {{"SID", sid}, {"NAME", name}, {"CITY", "Rotterdam"}, {"TEL", "010"}, {"PROFILETYPE", "C"}});
+        insertData("CMPY_ROLE", {{"SID", sid}, {role, true}});
+    }
+};
+
+// Every list in both message types: a key is required, and new to the message.
+TEST_F(DialogTest, KeysAreRequiredAndNewToTheMessage)
+{
+    for (const QString type : {"EMCM01", "EMMT01"})
+        for (const EntryList list : {EntryList::Containers, EntryList::Forwarders, EntryList::TerminalOperators}) {
+            const EntryListSpec &spec = entryListSpec(list);
+            if (type == "EMMT01" && list == EntryList::TerminalOperators)
+                continue; // an empty-container message has none
+            SCOPED_TRACE(spec.form + (" " + type.toStdString()));
+            const DialogContext here = context(type);
+            const QString table = here.table(spec.table);
+            MessageKey other = here.message;
+            other.values = {type == "EMCM01" ? QVariant("U2") : QVariant(8)};
+            const QString keyColumn = Catalogue::instance().table(table).messageKey();
+            insertData(table, {{keyColumn, other.values.first()}, {spec.key, "ABC"}});
+
+            MessageAnswers answers;
+            EntryDialog dialog(here, list, EntryDialog::Mode::Add);
+            dialog.show();
+            dialog.accept();
+            EXPECT_EQ(answers.messages().size(), 1);
+            EXPECT_TRUE(dialog.isVisible());
+            EXPECT_FALSE(dialog.saved());
+
+            enter(dialog, spec.keyControl, "ABC"); // another message's key is free
+            click(dialog, "btbtnMore");
+            EXPECT_EQ(answers.messages().size(), 1);
+            EXPECT_EQ(dialog.findChild<QLineEdit *>(spec.keyControl)->text(), ""); // ready for the next one
+            enter(dialog, spec.keyControl, "abc");
+            dialog.accept();
+            EXPECT_EQ(answers.messages().size(), 2);
+            EXPECT_TRUE(dialog.isVisible());
+            enter(dialog, spec.keyControl, "DEF");
+            dialog.accept();
+            EXPECT_FALSE(dialog.isVisible());
+            EXPECT_EQ(column(table, spec.key, here.message.where()), QStringList({"ABC", "DEF"}));
+
+            // A stored row may keep its key, and not take another's.
+            EntryDialog again(here, list, EntryDialog::Mode::Edit, "DEF");
+            again.show();
+            enter(again, spec.keyControl, "ABC");
+            again.accept();
+            EXPECT_EQ(answers.messages().size(), 3);
+            enter(again, spec.keyControl, "DEF");
+            again.accept();
+            EXPECT_FALSE(again.isVisible());
+        }
+}
+
+TEST_F(DialogTest, AFailedSaveKeepsWhatWasTyped)
+{
+    company("C1", "Able", "FORWARDER");
+    refuse("INSERT", "M_FWDR");
+    MessageAnswers answers;
+    EntryDialog dialog(context(), EntryList::Forwarders, EntryDialog::Mode::Add);
+    dialog.show();
+    enter(dialog, "wFwdrID", "F1");
+    enter(dialog, "wFwdrName", "First");
+    click(dialog, "IncAllBtn");
+    data.entries.clear();
+    dialog.accept();
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_EQ(answers.messages().size(), 1);
+    ASSERT_EQ(data.entries.size(), 1);
+    EXPECT_TRUE(data.entries.first().startsWith("OPERATION FAILED Failed to add a forwarder in Cargo Manifest (UMR: U1): "));
+    EXPECT_EQ(countRows("M_FWDR"), 0);
+
+    allow("M_FWDR");
+    data.entries.clear();
+    dialog.accept();
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_EQ(column("M_FWDR", "FWDR_ID"), QStringList({"C1", "F1"}));
+    EXPECT_EQ(selectRow("M_FWDR", {{"FWDR_ID", "F1"}}).text("FWDR_NAME"), "First");
+    EXPECT_EQ(data.entries,
+        QStringList({"OPERATION SUCCESS Add forwarder F1 in Cargo Manifest (UMR: U1)",
+            "OPERATION SUCCESS Copy forwarder C1 from its company profile to Cargo Manifest (UMR: U1)"}));
+}
+
+TEST_F(DialogTest, ProfilesAreCopiedById)
+{
+    company("C1", "Able", "FORWARDER");
+    company("C2", "Able", "FORWARDER");
+    company("C3", "Baker", "FORWARDER");
+    company("C4", "Known", "FORWARDER");
+    company("C5", "No forwarder", "CONSIGNEE");
+    insertData("M_FWDR", {{"UMR", "U1"}, {"FWDR_ID", "K"}, {"FWDR_NAME", "Known"}});
+
+    EntryDialog dialog(context(), EntryList::Forwarders, EntryDialog::Mode::Add);
+    dialog.show();
+    auto *available = dialog.findChild<QListWidget *>("srclist");
+    ASSERT_EQ(available->count(), 3); // both of the same name; neither the known one nor another role
+    available->clearSelection();
+    available->item(1)->setSelected(true);
+    click(dialog, "IncludeBtn");
+    click(dialog, "IncAllBtn");
+    dialog.accept();
+    // The second company was chosen first, and a name gives one row.
+    EXPECT_EQ(column("M_FWDR", "FWDR_ID"), QStringList({"C2", "C3", "K"}));
+    EXPECT_EQ(selectRow("M_FWDR", {{"FWDR_ID", "C2"}}).text("FWDR_ADDR4"), "Rotterdam");
+}
+
+TEST_F(DialogTest, AReadOnlyPageWritesNothing)
+{
+    insertData("M_CNTNR", {{"UMR", "U1"}, {"CNTNR_NO", "ABCU1"}});
+    DialogContext reading = context();
+    reading.readOnly = true;
+    QTimer::singleShot(0, [] {
+        auto *dialog = QApplication::activeModalWidget();
+        ASSERT_TRUE(dialog);
+        EXPECT_TRUE(dialog->findChild<QLineEdit *>("wCntnrNo")->isReadOnly());
+        EXPECT_FALSE(dialog->findChild<QPushButton *>("btbtnMore")->isEnabled());
+        static_cast<QDialog *>(dialog)->accept();
+    });
+    EXPECT_FALSE(editEntry(reading, EntryList::Containers, "ABCU1"));
+    EXPECT_FALSE(deleteEntries(reading, EntryList::Containers, {"ABCU1"}));
+    EXPECT_EQ(resets, 0);
+    EXPECT_EQ(countRows("M_CNTNR"), 1);
+    EXPECT_TRUE(data.entries.isEmpty());
+
+    MessageAnswers answers;
+    EXPECT_TRUE(deleteEntries(context(), EntryList::Containers, {"ABCU1"}));
+    EXPECT_EQ(resets, 1);
+    EXPECT_EQ(data.entries, QStringList("OPERATION SUCCESS Delete containers ABCU1 in manifest U1"));
+}
+
+class PickerTest : public DialogTest
+{
+protected:
+    QString taken;
+    TakeCode take = [this](const QString &code) { taken = code; };
+
+    QDialog *list(const char *name)
+    {
+        auto *found = editor.findChild<QDialog *>(name);
+        EXPECT_TRUE(found) << name;
+        return found;
+    }
+    static QStringList codes(QDialog *list, int column)
+    {
+        QStringList codes;
+        const QAbstractItemModel *model = list->findChild<QTableView *>()->model();
+        for (int row = 0; row < model->rowCount(); ++row)
+            codes << model->index(row, column).data().toString();
+        return codes;
+    }
+};
+
+TEST_F(PickerTest, PortsAreFoundByWildcards)
+{
+    insertRows("PORT", {"LANG_ID", "PORT", "LOCATION", "PERSONALIZED"},
+        {{"en", "HKHKG", "Hong Kong", true}, {"en", "HKA", "O'Brien", true}, {"en", "NLRTM", "Rotterdam", true},
+            {"en", "HKXXX", "Not ours", false}, {"zh", "HKHKG", "-", true}, {"zh", "HKB", "Only there", true}});
+    pickCode(&button, CodeTable::Ports, "nlrtm", take);
+    QDialog *ports = list("frmVexoCodeSelect");
+    EXPECT_EQ(ports->findChild<QTableView *>()->currentIndex().row(), 2); // on the field's code, whatever its case
+    struct Case
+    {
+        const char *name, *code;
+        QStringList found;
+    };
+    for (const Case &one : QList<Case> {{"", "", {"HKHKG", "HKA", "NLRTM"}}, {"", "hk", {"HKHKG", "HKA", "HKB"}},
+             {"", "HK?", {"HKA", "HKB"}}, {"O'*", "", {"HKA"}}, {"*ter", "", {"NLRTM"}}, {"%", "", {}}}) {
+        enter(*ports, "edtLocation", one.name);
+        enter(*ports, "edtPortCode", one.code);
+        click(*ports, "btnSearch");
+        EXPECT_EQ(codes(ports, 1), one.found) << one.name << " " << one.code;
+    }
+    enter(*ports, "edtLocation", "rot");
+    QTest::keyClick(ports->findChild<QLineEdit *>("edtLocation"), Qt::Key_Return); // searches
+    EXPECT_TRUE(taken.isEmpty());
+    QTest::keyClick(ports->findChild<QLineEdit *>("edtLocation"), Qt::Key_Return); // takes
+    EXPECT_EQ(taken, "NLRTM");
+}
+
+TEST_F(PickerTest, ForwardersOfTheMessageAreOffered)
+{
+    insertRows("DELTA_FWDR", {"ID", "FWDR_ID"}, {{7, "AXCX"}, {7, "XA"}, {8, "AB"}});
+    DialogContext reading = context("EMMT01");
+    pickForwarder(&button, reading, "x", take);
+    QDialog *forwarders = list("frmFwdrSearch");
+    EXPECT_EQ(codes(forwarders, 0), QStringList({"AXCX", "XA"}));
+    enter(*forwarders, "edtFwdrID", "A?C?");
+    click(*forwarders, "btnSearch");
+    EXPECT_EQ(codes(forwarders, 0), QStringList("AXCX"));
+    enter(*forwarders, "edtFwdrID", "none");
+    click(*forwarders, "btnSearch");
+    EXPECT_FALSE(forwarders->findChild<QPushButton *>("btbtnOK")->isEnabled());
+    click(*forwarders, "btnReset");
+    forwarders->accept();
+    EXPECT_EQ(taken, "AXCX");
+}
+
+class PartyTest : public DialogTest
+{
+protected:
+    DataSet consignment;
+
+    PartyTest()
+    {
+        insertRows("M_CNSGNT", {"UMR", "MASTER_ID", "CON_ID", "CNEE_NAME", "NP1_NAME", "NP2_NAME"},
+            {{"U1", 1, 1, "Able", "One", "Two"}});
+        consignment.open("M_CNSGNT", {{"UMR", "U1"}});
+        company("C1", "Able", "CONSIGNEE");
+    }
+    TPopForm *open(Party party, const char *name)
+    {
+        editParty(&button, context(), party, consignment);
+        return editor.findChild<TPopForm *>(name);
+    }
+};
+
+TEST_F(PartyTest, FillsAConsigneeOfWhomOnlyTheNameIsKnown)
+{
+    TPopForm *popup = open(Party::Consignee, "frmCneeInfo");
+    ASSERT_TRUE(popup);
+    EXPECT_EQ(popup->findChild<QLineEdit *>("edtCneeAddr4")->text(), "Rotterdam");
+    popup->reject();
+    EXPECT_FALSE(consignment.isChanged());
+
+    consignment.setText("CNEE_TEL", "1");
+    popup = open(Party::Consignee, "frmCneeInfo");
+    EXPECT_EQ(editor.findChildren<TPopForm *>("frmCneeInfo").last()->findChild<QLineEdit *>("edtCneeAddr4")->text(), "");
+}
+
+TEST_F(PartyTest, WritesItsOwnColumnsAndAsksBeforeItLosesTyping)
+{
+    TPopForm *popup = open(Party::Notify2, "frmNPInfo");
+    ASSERT_TRUE(popup);
+    EXPECT_EQ(popup->findChild<QLineEdit *>("edtNPName")->text(), "Two");
+    enter(*popup, "edtNPContact", "Ann");
+    MessageAnswers answers {mrCancel, mrYes};
+    QTest::mouseClick(&button, Qt::LeftButton); // as any click outside
+    EXPECT_TRUE(popup->isVisible());
+    EXPECT_FALSE(consignment.isChanged());
+    QTest::mouseClick(&button, Qt::LeftButton);
+    EXPECT_FALSE(popup->isVisible());
+    EXPECT_EQ(consignment.text("NP2_CONTACT"), "Ann");
+    EXPECT_TRUE(consignment.isNull("NP1_CONTACT"));
+    EXPECT_EQ(answers.messages().size(), 2);
+
+    EXPECT_TRUE(partyHint(Party::Notify2, consignment).contains("Ann"));
+    EXPECT_EQ(partyHint(Party::Consignor, consignment), "");
+    consignment.setText("CNEE_NAME", "");
+    consignment.setText("CNEE_TEL", "1");
+    EXPECT_EQ(partyHint(Party::Consignee, consignment), "");
+}
+
+TEST_F(DialogTest, ANewBillNeedsAReferenceOfItsOwn)
+{
+    insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"U1", 1, "BL1"}, {"U2", 1, "BL2"}});
+    MessageAnswers answers;
+    QTimer::singleShot(0, [] {
+        auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        for (const char *reference : {"  ", "bl1 ", "BL2  "}) {
+            enter(*dialog, "edtMasterRef", reference);
+            dialog->accept();
+        }
+    });
+    const auto bill = askNewBill(context(), "Bill of Lading No.", false);
+    ASSERT_TRUE(bill);
+    EXPECT_EQ(bill->reference, "BL2");
+    EXPECT_TRUE(bill->consolidation.isNull());
+    EXPECT_EQ(answers.messages(),
+        QStringList({"The Bill of Lading No. is missing.", "Bill of Lading No. bl1 is in this message already."}));
+}
+
+}

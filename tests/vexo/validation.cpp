@@ -6,6 +6,7 @@
 #include "vexo/validation/tables.h"
 #include "vexo_comm/vexo_common.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
@@ -175,7 +176,7 @@ TEST_F(ValidationTest, CasesGiveTheirLog)
         QString expected;
         for (const QString &line : lines) {
             if (line.startsWith('?'))
-                data.parameters["VEXO/" + line.section(' ', 1, 1)] = line.section(' ', 2);
+                data.parameters[line.section(' ', 1, 1)] = line.section(' ', 2);
             else if (QString("+-=").contains(line.at(0)))
                 change(line);
             else
@@ -187,8 +188,104 @@ TEST_F(ValidationTest, CasesGiveTheirLog)
         EXPECT_EQ(result.clean, expected.isEmpty()) << qPrintable(title);
         ++cases;
     }
-    EXPECT_GT(cases, 0);
+    EXPECT_GT(cases, 40);
     registrationRule = {};
+}
+
+TEST_F(ValidationTest, EachRuleHasItsText)
+{
+    rules::Run run(rules::CM, "5M0ABCDE00001W", {});
+    const rules::Record record(run);
+    static const QRegularExpression placeholder("%[sd]");
+    const auto check = [&](const char *key, const QVariantList &arguments) {
+        const QString text = Lang_XLat("en", "vexo_vmcm.lng", key);
+        EXPECT_FALSE(text.isEmpty()) << key;
+        EXPECT_EQ(text.count(placeholder), arguments.size()) << key;
+        EXPECT_NO_THROW(formatText(text, arguments)) << key;
+    };
+    const std::function<void(const rules::Level &)> checkLevel = [&](const rules::Level &level) {
+        if (level.section)
+            check(level.section, {});
+        for (const rules::RuleList *list : {level.count, level.rules[0], level.rules[1], level.after})
+            for (const rules::Rule &rule : list ? *list : rules::RuleList())
+                if (rule.who)
+                    check(rule.text.key.text(), rule.text.arguments ? rule.text.arguments(record, rule) : QVariantList());
+        for (const rules::Level *inner : level.inner)
+            if (inner)
+                checkLevel(*inner);
+    };
+    for (const rules::Level &section : rules::sections())
+        checkLevel(section);
+}
+
+TEST_F(ValidationTest, FindingsLeadToTheirField)
+{
+    load("EMCM01");
+    change("= CARGO CONTAINERIZED=True");
+    change("= CM IO_BOUND=");
+    change("+ FWDR FWDR_ID=F1|FWDR_NAME=ONE|FWDR_ADDR1=ROAD");
+    change("+ REF REF_NO=Q1|RESPONSE_IND=Q");
+    change("+ QRYDTL QUERY_REF_NO=Q1|QUERY_ITEMNO=7");
+    change("+ TREE L0=8|L1=3|CAPTION=Q1");
+    const ValidationResult result = validate();
+    const auto position = [&](const char *text) {
+        const auto found = std::find_if(
+            result.findings.begin(), result.findings.end(), [&](const Finding &finding) { return finding.text == text; });
+        if (found == result.findings.end())
+            return QString("none");
+        const TNodePosData &at = found->position;
+        return QStringLiteral("%1 %2 %3 %4 %5 %6 ").arg(at.L0).arg(at.L1).arg(at.L2).arg(at.L3).arg(at.L4).arg(at.L5)
+            + QStringList {at.Control, QString::number(at.Action), at.FieldName, at.Focus.form, at.Focus.control}.join(' ');
+    };
+    EXPECT_EQ(position("8201"), "2 1 0 1 0 1 wdbedtVolTEU 0   ");
+    EXPECT_EQ(position("7351"), "2 1 0 1 0 1 wdbgrdEQ 0   ");
+    EXPECT_EQ(position("1950"), "1 -1 -1 -1 -1 -1  5  frmChgVexoKey cmbxIOBound");
+    EXPECT_EQ(position("3622"), "7 -1 -1 -1 -1 -1  2 F1 frmNewFwdr wFwdrID");
+    EXPECT_EQ(position("1261"), "8 3 -1 -1 -1 -1  0   ");
+}
+
+TEST_F(ValidationTest, OnlyARunToTheEndCounts)
+{
+    load("EMCM01");
+    EXPECT_TRUE(validate().clean);
+    EXPECT_EQ(data.entries, QStringList("OPERATION SUCCESS LOG_VALIDATE_SUCCESS 5M0ABCDE00001W"));
+
+    // Stopped by the user: nothing found so far counts, nothing is logged.
+    const ValidationResult stopped = validate([](int) { return false; });
+    EXPECT_TRUE(stopped.cancelled);
+    EXPECT_FALSE(stopped.clean);
+
+    // Failed: the reason goes to the user and into the log.
+    db.run("ALTER TABLE M_CARGO RENAME TO M_CARGO_AWAY");
+    const ValidationResult failed = validate();
+    db.run("ALTER TABLE M_CARGO_AWAY RENAME TO M_CARGO");
+    EXPECT_FALSE(failed.clean);
+    EXPECT_NE(failed.failure, "");
+    ASSERT_EQ(data.entries.size(), 2);
+    EXPECT_TRUE(data.entries.last().startsWith("OPERATION FAILED LOG_VALIDATE_SUCCESS_FAIL 5M0ABCDE00001W"));
+}
+
+TEST_F(ValidationTest, AnImportWaitsForTheUsersRun)
+{
+    load("EMCM01");
+    change("= CM IO_BOUND=");
+    QStringList order;
+    const ValidationResult user = validate([&](int percent) {
+        if (percent == 0) {
+            EXPECT_TRUE(isValidating());
+            EXPECT_NE(validate().failure, "");
+            for (int i = 0; i < 2; ++i)
+                whenValidationEnds(
+                    [&] { order << "import" + validate([](int) { return QCoreApplication::processEvents(), true; }).log(); });
+            QCoreApplication::processEvents();
+        }
+        return true;
+    });
+    order << "user" + user.log();
+    QCoreApplication::processEvents();
+    const QString log = "NODE_GENERAL\n\t1950\n";
+    EXPECT_EQ(order, QStringList({"user" + log, "import" + log, "import" + log}));
+    EXPECT_FALSE(isValidating());
 }
 
 }

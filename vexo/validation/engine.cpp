@@ -102,6 +102,8 @@ ValidationResult Run::execute()
     result.cancelled = m_stopped;
     if (!m_stopped)
         result.findings = std::move(m_findings);
+    for (Finding &finding : result.findings) // captions may quote what was pasted into a field
+        finding.text = removeLFCR(finding.text).replace('\t', ' ');
     result.clean = !m_stopped && result.failure.isEmpty() && result.findings.isEmpty();
     return result;
 }

@@ -1,5 +1,4 @@
 // The parts of a message in the order in which they are examined, and the records that each holds.
-#include "vexo/validation/formats.h"
 #include "vexo/validation/tables.h"
 
 namespace rules {
@@ -19,7 +18,7 @@ constexpr Level equipment {
 constexpr Level permits {
     .who = CM | MT,
     .table = "DC",
-    .caption = [](const Record &record) { return record.run.say("DC", {removeLFCR(record.text("PERMIT_NO"))}); },
+    .caption = [](const Record &record) { return record.run.say("DC", {record.text("PERMIT_NO")}); },
     .action = 32,
     .control = "wdbgrdDC",
     .count = &permitCount,
@@ -28,7 +27,7 @@ constexpr Level permits {
 constexpr Level documents {
     .who = CM | MT,
     .table = "SD",
-    .caption = [](const Record &record) { return record.run.say("SD", {removeLFCR(record.text("DOC_REF"))}); },
+    .caption = [](const Record &record) { return record.run.say("SD", {record.text("DOC_REF")}); },
     .action = 33,
     .control = "wdbgrdSD",
     .count = &documentCount,
@@ -171,7 +170,7 @@ std::span<const Level> sections()
 
 QString equipmentCaption(const Record &record)
 {
-    const QString container = removeLFCR(record.text("CONTAINER_NO")), wagon = removeLFCR(record.text("WAGON_NO"));
+    const QString container = record.text("CONTAINER_NO"), wagon = record.text("WAGON_NO");
     if (container.isEmpty())
         return wagon.isEmpty() ? record.run.say("EQPT1") : record.run.say("EQPT3", {wagon});
     return wagon.isEmpty() ? record.run.say("EQPT2", {container}) : record.run.say("EQPT4", {container, wagon});

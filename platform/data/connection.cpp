@@ -61,6 +61,7 @@ QSqlQuery Connection::prepare(const QString &sql)
     if (!isOpen())
         throw Error("The database isn't open.");
     QSqlQuery query(m_database);
+    ++m_statements;
     query.setForwardOnly(true);
     if (!query.prepare(sql))
         throw Error(query.lastError().text() + "\n" + sql);
@@ -85,6 +86,7 @@ QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
     if (!isOpen())
         throw Error("The database isn't open.");
     QSqlQuery query(m_database);
+    ++m_statements;
     query.setForwardOnly(true);
     if (!query.exec(sql))
         throw Error(query.lastError().text() + "\n" + sql);

@@ -34,13 +34,14 @@ public:
     Rows read(const QString &sql, const QVariantList &values = {}, const QStringList &tables = {});
 
     bool inTransaction() const { return m_depth > 0; }
+    int statements() const { return m_statements; } // sent so far: what a loop must not raise
 
 private:
     friend class Transaction;
     void open(const QString &failure);
     QSqlDatabase m_database;
     bool m_server = false;
-    int m_depth = 0;
+    int m_depth = 0, m_statements = 0;
     struct Hook
     {
         int depth;

@@ -3,6 +3,7 @@
 
 #include <QString>
 #include <QVariant>
+#include <algorithm>
 
 enum class Type { Text, Integer, Number, Real, Boolean, DateTime, Identity };
 
@@ -28,4 +29,7 @@ bool sameText(const QString &a, const QString &b);
 
 // Strips characters up to U+0020 at both ends; an ideographic space is content.
 QString strip(const QString &text);
-inline bool isBlank(const QString &text) { return strip(text).isEmpty(); }
+inline bool isBlank(const QString &text)
+{
+    return std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() <= ' '; });
+}

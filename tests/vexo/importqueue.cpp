@@ -13,7 +13,7 @@ class ImportQueueTest : public DatabaseTest
 {
 protected:
     TVexo_common common;
-    ImportSteps::Verdict verdict {.clean = true};
+    ValidationResult verdict {.clean = true};
     QString signFailure;
     QStringList lines;
     const MessageAnswers boxes;
@@ -26,7 +26,9 @@ protected:
         QDir().mkpath(ImportPath);
         insertData("CMPY_C", {{"SID", "ACME01"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
         importSteps.validate = [this](const QString &) { return verdict; };
-        importSteps.sign = [this](const MessageKey &) { return signFailure; };
+        importSteps.sign = [this](const MessageKey &message) {
+            return SignResult {message, signFailure.isEmpty() ? SignResult::Signed : SignResult::Failed, signFailure};
+        };
     }
     ~ImportQueueTest() override
     {
@@ -85,7 +87,7 @@ TEST_F(ImportQueueTest, AFileBecomesAValidManifest)
 
 TEST_F(ImportQueueTest, AnInvalidManifestStaysWithItsLog)
 {
-    verdict = {.clean = false, .log = {"General", "\tVessel is missing"}};
+    verdict = {.clean = false, .findings = {{0, "General"}, {1, "Vessel is missing"}}};
     drop("a.xml");
     EXPECT_FALSE(runQueue());
     const QString umr = selectRow("M_CM", {}).text("UMR");

@@ -1,9 +1,14 @@
+#include "commkit/CustDialogs.h"
 #include "tests/support/database.h"
-#include "vexo/transfer/manifestwriter.h"
+#include "vexo/transfer/vexo_export.h"
+#include "vexo/transfer/vexo_manualImport.h"
 #include "vexo_comm/vexo_common.h"
 #include "vximp/VXImp_Init.h"
 
+#include <QApplication>
 #include <QDir>
+#include <QLineEdit>
+#include <QTimer>
 
 namespace {
 
@@ -160,6 +165,109 @@ TEST_F(ManifestFilesTest, AnExportedManifestComesBackAsItWas)
             if (*attribute.column) {
                 EXPECT_FALSE(selectRow(element.table, {{"UMR", first}}).isNull(attribute.column)) << attribute.name;
             }
+}
+
+// Answers the question about a file that exists already; an empty name cancels.
+void answerRename(const QString &name)
+{
+    QTimer::singleShot(0, qApp, [name] {
+        QWidget *dialog = QApplication::activeModalWidget();
+        ASSERT_TRUE(dialog && dialog->objectName() == "frmVexo_Export_Rename");
+        dialog->findChild<QLineEdit *>("edtFilename")->setText(name);
+        dialog->findChild<QPushButton *>(name.isEmpty() ? "btnCancel" : "btnOK")->click();
+        if (dialog->isVisible()) // the name was refused
+            dialog->findChild<QPushButton *>("btnCancel")->click();
+    });
+}
+
+TEST_F(ManifestFilesTest, TheExportWindowWritesWhatItCan)
+{
+    ExportPath = folder.path() + "/out/";
+    fill();
+    for (const char *umr : {"A2", "A3", "A4"})
+        insertData("M_CM", {{"UMR", umr}, {"SID", "ACME01"}, {"TOTALLOCK", umr == QString("A3")}});
+    const auto written = [] { return QDir(ExportPath).entryList(QDir::Files).join(" "); };
+    {
+        TfrmVexo_Export window({"A1", "A2", "A3", "A4"}, nullptr);
+        EXPECT_EQ(countRows("M_CM", {{"TOTALLOCK", true}}), 4);
+        window.ProcessExport();
+        EXPECT_EQ(written(), "A1-0.xml A2-0.xml A4-0.xml");
+        EXPECT_EQ(window.findChild<QLabel *>("lblFail")->text(), "1");
+        EXPECT_EQ(data.entries.filter("EXPORT SUCCESS").size(), 3);
+        EXPECT_EQ(data.entries.filter("EXPORT FAILED").size(), 1);
+    }
+    EXPECT_EQ(countRows("M_CM", {{"TOTALLOCK", true}}), 1); // the one that is someone else's
+
+    const auto exportAgain = [&](const QString &name) {
+        TfrmVexo_Export window({"A2"}, nullptr);
+        answerRename(name);
+        window.ProcessExport();
+        return window.findChild<QLabel *>("lblSuccess")->text() + " " + window.findChild<QLabel *>("lblProcess")->text();
+    };
+    const MessageAnswers boxes;
+    EXPECT_EQ(exportAgain(""), "0 Done. Not exported: 1");
+    EXPECT_EQ(exportAgain("../escaped.xml"), "0 Done. Not exported: 1");
+    EXPECT_EQ(exportAgain("other.xml"), "1 Done. All manifests have been processed.");
+    EXPECT_EQ(written(), "A1-0.xml A2-0.xml A4-0.xml other.xml");
+    EXPECT_FALSE(QFile::exists(folder.path() + "/escaped.xml"));
+
+    {
+        TfrmVexo_Export window({"A2"}, nullptr); // closed without an export
+        EXPECT_EQ(countRows("M_CM", {{"TOTALLOCK", true}}), 2);
+        window.reject();
+    }
+    ExportPath.clear();
+    TfrmVexo_Export window({"A2"}, nullptr);
+    window.ProcessExport();
+    EXPECT_EQ(window.findChild<QLabel *>("lblProcess")->text(), "Done. Not exported: 1");
+    EXPECT_EQ(countRows("M_CM", {{"TOTALLOCK", true}}), 1);
+}
+
+TEST_F(ManifestFilesTest, AFileIsLoadedIntoTheManifestAtHand)
+{
+    ErrPath = folder.path() + "/failed/";
+    fill();
+    updateData(
+        "M_CM", {{"IO_BOUND", "I"}, {"MFT_REF_NO", "V12"}, {"VESSEL_NAME", "Star"}, {"LOCK_USR", "U1;"}, {"VERSION", 2}}, {});
+    const struct
+    {
+        const char *change, *to;
+        QStringList boxes;
+        int answer;
+        bool loaded;
+    } cases[] {
+        {"submissionType=\"A\"", "submissionType=\"F\"", {"Only an amendment"}, mrOk, false},
+        {"acme01", "OTHER", {"another company"}, mrOk, false},
+        {"V12", "V13", {"Voyage number"}, mrNo, false},
+        {"Star", "Moon", {"Vessel name"}, mrNo, false},
+        {"Star", "Moon", {"Vessel name", "has been replaced"}, mrYes, true},
+        {"vesselName=\"Moon\"", "vesselName=\"Moon\" vesselType=\"XX\"", {"vesselType"}, mrYes, false},
+        {"</Manifest>", "", {"no manifest file"}, mrOk, false},
+    };
+    for (const auto &one : cases) {
+        QString xml =
+            "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Manifest><Header manifestRefNo=\"V12\" ioBound=\"I\" transportMode=\"1\" "
+            "statement=\"2\" submissionType=\"A\" carrier=\"acme01\"><TransportDtls vesselName=\"Star\" "
+            "actualArrivalDate=\"20100305\"/></Header><Master masterRefNo=\"NEW\"/></Manifest>";
+        if (QString(one.change).contains("Moon"))
+            xml.replace("Star", "Moon");
+        xml.replace(one.change, one.to);
+        QFile file(folder.filePath("m.xml"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(xml.toUtf8()) > 0);
+        file.close();
+        if (one.loaded)
+            updateData("M_CM", {{"VESSEL_NAME", "Star"}}, {});
+        const MessageAnswers answers {one.answer};
+        EXPECT_EQ(loadFromFile("A1", nullptr, file.fileName()), one.loaded) << one.to;
+        EXPECT_EQ(answers.messages().size(), one.boxes.size()) << qPrintable(answers.messages().join("\n"));
+        for (int i = 0; i < one.boxes.size(); ++i)
+            EXPECT_TRUE(answers.messages().value(i).contains(one.boxes[i])) << qPrintable(answers.messages().value(i));
+        const Row manifest = selectRow("M_CM", {});
+        EXPECT_FALSE(manifest.toBool("TOTALLOCK") || manifest.toBool("DELETED") || manifest.toBool("VALIDATING"));
+        EXPECT_EQ(manifest.text("LOCK_USR"), "U1;");
+        EXPECT_EQ(manifest.toInt("VERSION"), 2);
+    }
+    EXPECT_EQ(selectRow("M_MASTER", {}).text("MASTER_REF"), "NEW");
 }
 
 }

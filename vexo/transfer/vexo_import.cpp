@@ -40,11 +40,11 @@ private:
     void validate();
     void sign();
     void fail(const QString &reason) { m_reason += (m_reason.isEmpty() ? "" : "\n\r") + reason; }
-    void log(const QString &text, const char *category = "IMPORT") const
+    void report(const QString &text, const char *category = "IMPORT") const
     {
         Host::instance().data->log(text, "VEXO", category, false);
     }
-    void writeLog(const QStringList &lines) const;
+    void writeLog(QString log) const;
 
     QString m_file, m_user;
     bool m_sign;
@@ -55,7 +55,7 @@ private:
 void Run::import(const Progress &progress)
 {
     if (!QFile(m_file).open(QIODevice::ReadOnly)) {
-        log(texts.log("SYS_OPEN_ERR", m_file));
+        report(texts.log("SYS_OPEN_ERR", m_file));
         return fail(texts("CANT_OPEN_FILE"));
     }
     updateData("IMPORT_Q", {{"STATUS", importRunning}}, {{"FLATFILE", m_file}});
@@ -65,7 +65,7 @@ void Run::import(const Progress &progress)
         m_sid = result.sid;
         return;
     }
-    log(texts.log("SYS_IMPORT_SIGN_ERR", m_file));
+    report(texts.log("SYS_IMPORT_SIGN_ERR", m_file));
     fail(result.errorLog);
     m_boxes << texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", result.errorLog);
 }
@@ -75,11 +75,12 @@ void Run::validate()
     TVexo_common &common = *aVexo_common;
     const QString user = common.GetUsrID();
     common.UpdateMsgVexo(m_sid, m_umr, {{"LOCK_USR", user + ";"}, {"VALIDATING", true}, {"TOTALLOCK", true}, {"DELETED", false}});
-    ImportSteps::Verdict verdict;
+    ValidationResult verdict;
     try {
         verdict = importSteps.validate(m_umr);
     } catch (const std::exception &error) {
         verdict = {.failure = QString::fromUtf8(error.what())};
+        report(texts.log("SYS_VALIDATE_FAIL", m_umr, verdict.failure), "OPERATION");
     }
     const Row manifest = selectRow("MSG_VEXO", {{"UMR", m_umr}});
     // Whoever changed the manifest meanwhile has cleared VALIDATING: what was found valid is no longer there.
@@ -91,46 +92,42 @@ void Run::validate()
             {"TOTALLOCK", false}});
     if (verdict.clean)
         return;
-    if (!verdict.failure.isEmpty())
-        log(texts.log("SYS_VALIDATE_FAIL", m_umr, verdict.failure), "OPERATION");
     fail((texts("IMPORT_VALIDATE", m_umr) + " " + verdict.failure).trimmed());
-    writeLog(verdict.log);
+    writeLog(verdict.log());
     fail(texts("REFER_VALIDATE_LOG", ImportPath + m_umr + ".log"));
-    log(texts.log("SYS_VALIDATE_ERR", m_umr));
+    report(texts.log("SYS_VALIDATE_ERR", m_umr));
     m_boxes << texts("SYS_VALIDATE_ERR", m_umr) + "\n" + texts("MSG_REASON", m_reason);
 }
 
-void Run::writeLog(const QStringList &lines) const
+void Run::writeLog(QString log) const
 {
     QSaveFile file(ImportPath + m_umr + ".log");
     QStringEncoder encode(QStringEncoder::Utf16LE, QStringEncoder::Flag::WriteBom);
-    QString text;
-    for (const QString &line : lines)
-        text += line + "\r\n";
-    if (!file.open(QIODevice::WriteOnly) || file.write(encode(text)) < 0 || !file.commit())
-        log(texts.log("SYS_LOG_ERR", file.fileName(), file.errorString()));
+    log.replace("\n", "\r\n");
+    if (!file.open(QIODevice::WriteOnly) || file.write(encode(log)) < 0 || !file.commit())
+        report(texts.log("SYS_LOG_ERR", file.fileName(), file.errorString()));
 }
 
 void Run::sign()
 {
     const Row company = selectRow("CMPY_C", {{"SID", m_sid}});
     if (!Host::instance().data->accessAllowed("VEXO", m_sid, Right::Sign)) {
-        log(texts.log("SYS_SIGN_RIGTH", m_umr), "SECURITY");
+        report(texts.log("SYS_SIGN_RIGTH", m_umr), "SECURITY");
         m_boxes << texts("MSG_SIGN_RIGTH");
         return;
     }
     if (company.text("SIGNSN").isEmpty() || company.text("SIGNPWD").isEmpty()) {
-        log(texts.log("SYS_SERIAL_PWD", m_umr), "SECURITY");
+        report(texts.log("SYS_SERIAL_PWD", m_umr), "SECURITY");
         m_boxes << texts("MSG_SERIAL_PWD");
         return;
     }
     signFailure.clear();
     try {
-        if (const QString reason = importSteps.sign({"EMCM01", {m_umr}}); !reason.isEmpty())
-            signFailure = reason;
+        if (const SignResult result = importSteps.sign({"EMCM01", {m_umr}}); result.outcome != SignResult::Signed)
+            signFailure = result.reason;
     } catch (const std::exception &error) {
         const QString reason = QString::fromUtf8(error.what());
-        log(texts.log("SYS_SIGN_ERR", m_umr, reason), "SECURITY");
+        report(texts.log("SYS_SIGN_ERR", m_umr, reason), "SECURITY");
         signFailure = texts("SYS_SIGN_ERR", m_umr, reason);
     }
     if (!signFailure.isEmpty())
@@ -195,7 +192,8 @@ void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progre
             qWarning("Import of %s: %s", qPrintable(file), error.what());
         }
     };
-    QMetaObject::invokeMethod(qApp, run, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(
+        qApp, [run] { whenValidationEnds(run); }, Qt::QueuedConnection);
 }
 
 bool runImportQueue(const std::function<void(const QString &)> &print)

@@ -1,7 +1,8 @@
 // The import queue: files of the import folder become manifests, validated and on request signed, without a user.
 #pragma once
 
-#include "vexo_comm/messagetypes.h"
+#include "vexo/signing/vexo_SignMsg.h"
+#include "vexo/validation/validation.h"
 
 class QProgressBar;
 
@@ -26,13 +27,7 @@ bool runImportQueue(const std::function<void(const QString &line)> &print);
 // What follows the import of a file. Tests set their own.
 struct ImportSteps
 {
-    struct Verdict
-    {
-        bool clean = false;
-        QStringList log; // findings, one tab for each level
-        QString failure; // why the manifest couldn't be validated to the end
-    };
-    std::function<Verdict(const QString &umr)> validate;
-    std::function<QString(const MessageKey &message)> sign; // returns why it wasn't signed; nothing when it was
+    std::function<ValidationResult(const QString &umr)> validate = [](const QString &umr) { return validateManifest(umr); };
+    std::function<SignResult(const MessageKey &message)> sign = signUnattended;
 };
 extern ImportSteps importSteps;

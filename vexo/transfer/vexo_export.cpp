@@ -1,0 +1,257 @@
+#include "vexo/transfer/vexo_export.h"
+
+#include "commkit/captions.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QCoreApplication>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QGridLayout>
+#include <QPointer>
+#include <QSaveFile>
+
+QPointer<TfrmVexo_Export> frmVexo_Export;
+
+namespace {
+
+const Texts texts("vexo_export.lng");
+
+constexpr struct
+{
+    const char *box;
+    Part part;
+} boxes[] {{"chkbox_RefDtl", Part::References}, {"chkbox_SupDoc", Part::Documents}, {"chkbox_DC", Part::Permits},
+    {"chkbox_Store", Part::Stores}, {"chkbox_HouseFwdr", Part::HouseBills}, {"chkbox_Remarks", Part::Remarks},
+    {"chkbox_Trmnl", Part::Terminals}};
+
+template <typename W>
+W *named(const char *name, W *widget)
+{
+    widget->setObjectName(name);
+    return widget;
+}
+
+QString FormatOrdinal(int number)
+{
+    const int last = number / 10 % 10 == 1 ? 0 : number % 10;
+    return texts(last == 1 ? "STR_ST" : last == 2 ? "STR_ND" : last == 3 ? "STR_RD" : "STR_TH", number);
+}
+
+void log(const QString &text, bool success)
+{
+    Host::instance().data->log(text, "VEXO", "EXPORT", success);
+}
+
+}
+
+void exportManifests(const QStringList &umrs, QWidget *parent)
+{
+    if (frmVexo_Export)
+        return frmVexo_Export->raise();
+    TfrmVexo_Export window(umrs, parent);
+    frmVexo_Export = &window;
+    window.exec();
+}
+
+TfrmVexo_Export::TfrmVexo_Export(const QStringList &umrs, QWidget *parent) : QDialog(parent), m_umrs(umrs)
+{
+    setObjectName("frmVexo_Export");
+    setWindowModality(Qt::ApplicationModal);
+    const auto wrapped = [](const char *name) {
+        auto *label = named(name, new QLabel);
+        label->setWordWrap(true);
+        return label;
+    };
+    rchDesc = wrapped("rchDesc");
+
+    pnlChkBox = named("pnlChkBox", new QWidget);
+    auto *choices = new QGridLayout(pnlChkBox);
+    choices->setContentsMargins({});
+    for (const auto &[name, part] : boxes) {
+        m_boxes.append({named(name, new QCheckBox), part});
+        choices->addWidget(m_boxes.last().first, int(m_boxes.size()) - 1, 0, 1, 3);
+    }
+    const auto tickAll = [&](const char *name, bool tick, int column) {
+        auto *button = named(name, new QPushButton);
+        button->setAutoDefault(false);
+        choices->addWidget(button, int(m_boxes.size()), column);
+        connect(button, &QPushButton::clicked, this, [this, tick] {
+            for (const auto &[box, part] : m_boxes)
+                box->setChecked(tick);
+        });
+    };
+    tickAll("btnSelectAll", true, 0);
+    tickAll("btnDeselectAll", false, 1);
+    choices->setColumnStretch(2, 1);
+
+    auto *result = new QGridLayout;
+    lblProcess = wrapped("lblProcess");
+    lblUMR = named("lblUMR", new QLabel);
+    lblExportedFile = wrapped("lblExportedFile");
+    lblExportedFile->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    ProgressBar1 = named("ProgressBar1", new QProgressBar);
+    result->addWidget(lblProcess, 0, 0, 1, 6);
+    result->addWidget(lblUMR, 1, 0, 1, 6);
+    result->addWidget(lblExportedFile, 2, 0, 1, 6);
+    result->addWidget(ProgressBar1, 3, 0, 1, 6);
+    int column = 0;
+    for (const auto &[title, name, label] : {std::tuple("Label3", "lblTotal", &lblTotal),
+             std::tuple("Label4", "lblSuccess", &lblSuccess), std::tuple("Label5", "lblFail", &lblFail)}) {
+        result->addWidget(named(title, new QLabel), 4, column++);
+        result->addWidget(*label = named(name, new QLabel), 4, column++);
+        result->setColumnStretch(column - 1, 1);
+        count(*label, 0);
+    }
+    count(lblTotal, int(m_umrs.size()));
+
+    auto *buttons = new QDialogButtonBox;
+    btnOK = named("btnOK", buttons->addButton("", QDialogButtonBox::AcceptRole));
+    btnCancel = named("btnCancel", buttons->addButton("", QDialogButtonBox::RejectRole));
+    btnOK->setDefault(true);
+    connect(btnOK, &QPushButton::clicked, this, &TfrmVexo_Export::ProcessExport);
+    connect(btnCancel, &QPushButton::clicked, this, &TfrmVexo_Export::reject);
+
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(rchDesc);
+    layout->addWidget(pnlChkBox);
+    layout->addStretch();
+    layout->addLayout(result);
+    layout->addWidget(buttons);
+    setMinimumWidth(520);
+    applyCaptions(this);
+    FormatDescription(texts("CAP_DESC"), texts("ARG_DESC"));
+    setState(State::Ready);
+
+    for (const QString &umr : m_umrs)
+        if (aVexo_common->TakeTotalLock({"EMCM01", {umr}}, false))
+            m_locked << umr;
+}
+
+TfrmVexo_Export::~TfrmVexo_Export()
+{
+    for (const QString &umr : QStringList(m_locked))
+        unlock(umr);
+}
+
+void TfrmVexo_Export::unlock(const QString &umr)
+{
+    try {
+        if (m_locked.removeAll(umr))
+            aVexo_common->SetTotalLock({"EMCM01", {umr}}, false);
+    } catch (const Error &error) {
+        qWarning("%s", error.what());
+    }
+}
+
+// The marks are ranges "start,length|start,length" of the text that stand out.
+void TfrmVexo_Export::FormatDescription(const QString &text, const QString &marks)
+{
+    QString rich;
+    qsizetype shown = 0;
+    for (const QString &mark : marks.split('|'))
+        if (const qsizetype from = mark.section(',', 0, 0).toInt(), length = mark.section(',', 1, 1).toInt();
+            length > 0 && from >= shown) {
+            rich += text.mid(shown, from - shown).toHtmlEscaped() + "<b>" + text.mid(from, length).toHtmlEscaped() + "</b>";
+            shown = from + length;
+        }
+    rchDesc->setText(rich + text.mid(shown).toHtmlEscaped());
+}
+
+void TfrmVexo_Export::setState(State state)
+{
+    m_state = state;
+    pnlChkBox->setEnabled(state == State::Ready);
+    btnOK->setEnabled(state == State::Ready);
+    btnOK->setVisible(state != State::Finished);
+    ProgressBar1->setVisible(state == State::Exporting);
+    if (state != State::Ready)
+        btnCancel->setText(texts(state == State::Exporting ? "CAP_CANCEL" : "CAP_CLOSE"));
+    if (state == State::Finished) {
+        btnCancel->setEnabled(true);
+        btnCancel->setDefault(true);
+        btnCancel->setFocus();
+    }
+}
+
+void TfrmVexo_Export::reject()
+{
+    if (m_state != State::Exporting)
+        return QDialog::reject();
+    m_stop = true; // the manifest in progress is finished first
+    btnCancel->setEnabled(false);
+}
+
+void TfrmVexo_Export::ProcessExport()
+{
+    setState(State::Exporting);
+    int exported = 0, failed = 0;
+    QStringList problems;
+    const bool hasFolder = !ExportPath.isEmpty() && QDir().mkpath(ExportPath);
+    if (!hasFolder) {
+        log(texts.log("LOG_ERR_EXPORT", QString(), ExportPath), false);
+        problems << texts("ERR_FOLDER", ExportPath);
+    }
+    for (int i = 0; i < m_umrs.size() && hasFolder && !m_stop; ++i) {
+        const QString &umr = m_umrs.at(i);
+        lblUMR->setText(texts("CAP_UMR", umr));
+        lblProcess->setText(texts("CAP_PROCESS", FormatOrdinal(i + 1)));
+        try {
+            exported += exportOne(umr);
+        } catch (const Error &error) {
+            ++failed;
+            problems << umr + ": " + error.text();
+            log(texts.log("LOG_EXPORT_FAIL", umr, error.text()), false);
+        }
+        count(lblSuccess, exported);
+        count(lblFail, failed);
+        unlock(umr);
+        QCoreApplication::processEvents();
+    }
+    for (const QString &umr : QStringList(m_locked))
+        unlock(umr);
+    const int left = int(m_umrs.size()) - exported - failed;
+    lblProcess->setText(left ? texts("CAP_PROCESSED", left) : texts("CAP_ALL_PROCESSED"));
+    lblUMR->clear();
+    if (!problems.isEmpty())
+        rchDesc->setText(problems.join("\n").toHtmlEscaped().replace("\n", "<br>"));
+    setState(State::Finished);
+}
+
+bool TfrmVexo_Export::exportOne(const QString &umr)
+{
+    if (!m_locked.contains(umr))
+        throw Error(texts("ERR_IN_USE"));
+    const Row manifest = selectRow("MSG_VEXO", {{"UMR", umr}});
+    QString name = umr + "-" + manifest.text("SEQUENCE") + ".xml";
+    if (QFile::exists(ExportPath + name)) {
+        name = askExportName(name, this);
+        if (name.isEmpty())
+            return false;
+    }
+    lblExportedFile->setText(ExportPath + name);
+    ManifestXml order {.umr = umr};
+    for (const auto &[box, part] : m_boxes)
+        if (box->isChecked())
+            order.leftOut << part;
+    QElapsedTimer painted;
+    painted.start();
+    ProgressBar1->setValue(0);
+    order.progress = [&](int done, int total) {
+        if (done < total && painted.elapsed() < 50)
+            return;
+        ProgressBar1->setMaximum(total);
+        ProgressBar1->setValue(done);
+        QCoreApplication::processEvents(); // only Stop is enabled
+        painted.restart();
+    };
+    const QByteArray xml = manifestXml(order);
+
+    // The file that is there stays whole until the new one is.
+    QSaveFile file(ExportPath + name);
+    file.setDirectWriteFallback(true);
+    if (!file.open(QIODevice::WriteOnly) || file.write(xml) != xml.size() || !file.commit())
+        throw Error(texts("ERR_WRITE", file.fileName(), file.errorString()));
+    log(texts.log("LOG_EXPORT_SUCCESS", umr, file.fileName()), true);
+    return true;
+}

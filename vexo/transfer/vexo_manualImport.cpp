@@ -1,0 +1,172 @@
+#include "vexo/transfer/vexo_manualImport.h"
+
+#include "commkit/captions.h"
+#include "commkit/CustDialogs.h"
+#include "vexo_comm/vexo_common.h"
+#include "vximp/VXImp_Init.h"
+
+#include <QCoreApplication>
+#include <QDialog>
+#include <QFile>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QLabel>
+#include <QProgressBar>
+#include <QScopeGuard>
+#include <QVBoxLayout>
+#include <QXmlStreamReader>
+
+namespace {
+
+const Texts texts("vexo_manualImport.lng");
+
+constexpr int shownFaults = 15;
+
+// What the file says of itself, by attribute name in small letters.
+QHash<QString, QString> readKeys(const QString &path)
+{
+    QFile file(path);
+    QXmlStreamReader xml(&file);
+    QHash<QString, QString> keys;
+    if (!file.open(QIODevice::ReadOnly))
+        throw Error(texts("CANT_PARSE_FILE", path, file.errorString()));
+    while (!xml.atEnd())
+        if (xml.readNext() == QXmlStreamReader::StartElement
+            && (sameText(xml.name().toString(), "Header") || sameText(xml.name().toString(), "TransportDtls")))
+            for (const QXmlStreamAttribute &attribute : xml.attributes()) {
+                const QString name = attribute.name().toString().toLower();
+                const bool isDate = name.endsWith("arrivaldate") || name.endsWith("departuredate");
+                keys.insert(isDate ? "shipdate" : name, strip(attribute.value().toString()));
+            }
+    if (xml.hasError())
+        throw Error(texts("CANT_PARSE_FILE", path, xml.errorString()));
+    return keys;
+}
+
+// False when the file isn't for this manifest, or the user doesn't want it there.
+bool CheckImportKeyInfo(const QString &file, const Row &manifest)
+{
+    QHash<QString, QString> keys;
+    try {
+        keys = readKeys(file);
+    } catch (const Error &error) {
+        Host::instance().data->log(texts.log("FFILE_ERR", error.text()), "VEXO", "IMPORT", false);
+        MessageDlgC(texts("FFILE_ERR", error.text()), mtError);
+        return false;
+    }
+    const auto refuse = [](const QString &why) { return MessageDlgC(why, mtInformation), false; };
+    if (!sameText(keys["submissiontype"], "A"))
+        return refuse(texts("MSG_ONLY_AMEND"));
+    if (!sameText(keys["carrier"], manifest.text("SID")))
+        return refuse(texts("MSG_CARRIER", keys["carrier"]));
+    static constexpr std::pair<const char *, const char *> needed[] {
+        {"shipdate", "NO_SHIP_DT"}, {"manifestrefno", "NO_REFNO"}, {"iobound", "NO_IOBOUND"}, {"transportmode", "NO_TRANSPORT"}};
+    for (const auto &[key, text] : needed)
+        if (keys[key].isEmpty())
+            return refuse(texts(text));
+
+    const QString mode = manifest.text("TXPRT_MODE");
+    const auto isShip = [](const QString &one) { return one == "1" || one == "8"; };
+    const auto differs = [&](const char *key, const QString &own) { return !sameText(keys[key], own); };
+    QStringList lines;
+    if (differs("manifestrefno", manifest.text("MFT_REF_NO")) && (isShip(mode) || mode == "2" || mode == "4"))
+        lines << texts(isShip(mode) ? "VOYAGE" : mode == "2" ? "TRAIN" : "FLIGHT");
+    if (differs("transportmode", mode))
+        lines << texts("TRANSPORT");
+    if (differs("iobound", manifest.text("IO_BOUND")))
+        lines << texts("IOBOUND");
+    if (fileDate(keys["shipdate"]) != manifest.toDateTime("SHIP_DATE").date())
+        lines << texts("SHIP_DT");
+    const QString question = texts(lines.isEmpty() ? "MSG_DIFF_KEY2" : "MSG_DIFF_KEY1");
+    if (isShip(mode) && isShip(keys["transportmode"])) {
+        const QString name = manifest.text("VESSEL_NAME"), id = manifest.text("VESSEL_ID");
+        if (!name.isEmpty() ? differs("vesselname", name) : !id.isEmpty() && differs("vesselid", id))
+            lines << texts(name.isEmpty() ? "VESSEL_ID" : "VESSEL_NAME");
+    }
+    return lines.isEmpty()
+        || MessageDlgC(question + "\n" + lines.join("\n") + "\n\n" + texts("MSG_CONTINUE"), mtConfirmation, mbYesNo) == mrYes;
+}
+
+// Shows how far the import is. It can't be stopped: the manifest is replaced whole or not at all.
+class TfrmManual_Import : public QDialog
+{
+public:
+    TfrmManual_Import(const QString &file, QWidget *parent) : QDialog(parent), m_bar(new QProgressBar)
+    {
+        setObjectName("frmManual_Import");
+        setWindowModality(Qt::ApplicationModal);
+        setWindowFlag(Qt::WindowCloseButtonHint, false);
+        m_bar->setObjectName("ProgressBar_Import");
+        auto *title = new QLabel, *name = new QLabel(file);
+        title->setObjectName("Label1");
+        name->setObjectName("lblFileName");
+        name->setWordWrap(true);
+        auto *layout = new QVBoxLayout(this);
+        for (QWidget *widget : std::initializer_list<QWidget *> {title, name, m_bar})
+            layout->addWidget(widget);
+        setMinimumWidth(440);
+        applyCaptions(this);
+    }
+    void reject() override { }
+    void advance(int percent)
+    {
+        m_bar->setValue(percent);
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    }
+
+private:
+    QProgressBar *m_bar;
+};
+
+bool Manual_import(const QString &file, const Row &manifest, QWidget *parent)
+{
+    const QString umr = manifest.text("UMR");
+    ImportResult result;
+    {
+        TfrmManual_Import window(file, parent);
+        window.show();
+        window.advance(0);
+        result =
+            ImportFile(file, aVexo_common->GetUsrID(), umr, manifest.text("SID"), [&](int percent) { window.advance(percent); });
+    }
+    updateData("MSG_VEXO", {{"DELETED", false}, {"VALIDATING", false}}, {{"UMR", umr}});
+    const QString name = QFileInfo(file).fileName();
+    const QString entry = result.success ? texts.log("SYS_IMPORT_SUCCES", name, umr) : texts.log("SYS_IMPORT_FAIL", file);
+    Host::instance().data->log(entry, "VEXO", "IMPORT", result.success);
+    if (result.success) {
+        MessageDlgC(texts("MSG_IMPORT_SUCCESS"), mtInformation);
+        return true;
+    }
+    // The first faults are enough to start with; all of them are in the system log.
+    QStringList faults = result.errorLog.split("\n\r").mid(1);
+    if (faults.size() > shownFaults)
+        faults = faults.mid(0, shownFaults) << texts("MORE_FAULTS", int(faults.size()) - shownFaults);
+    MessageDlgC(texts("MSG_IMPORT_FAIL") + "\n\n" + faults.join("\n"), mtError);
+    return false;
+}
+
+}
+
+bool loadFromFile(const QString &umr, QWidget *parent, QString file)
+{
+    try {
+        const MessageKey message {"EMCM01", {umr}};
+        if (!aVexo_common->TakeTotalLock(message, false))
+            return MessageDlgC(texts("MSG_LOCKED"), mtInformation), false;
+        const auto unlock = qScopeGuard([&] {
+            try {
+                aVexo_common->SetTotalLock(message, false);
+            } catch (const Error &error) {
+                qWarning("%s", error.what());
+            }
+        });
+        if (file.isEmpty())
+            file = QFileDialog::getOpenFileName(parent, texts("CAP_OPEN"), ImportPath, texts("FILTER") + " (*.xml *.XML)");
+        if (file.isEmpty())
+            return false;
+        const Row manifest = selectRow("MSG_VEXO", message.where());
+        return CheckImportKeyInfo(file, manifest) && Manual_import(file, manifest, parent);
+    } catch (const Error &error) {
+        return MessageDlgC(error.text(), mtError), false;
+    }
+}

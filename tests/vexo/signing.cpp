@@ -1,6 +1,7 @@
 #include "host/security/issuekeys.h"
 #include "host/security/keystore.h"
 #include "tests/support/database.h"
+#include "tests/support/edifact.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/secrets.h"
 #include "vexo/signing/build.h"
@@ -12,12 +13,11 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QLabel>
 #include <QLineEdit>
 #include <QProcess>
 #include <QPushButton>
 #include <QTimer>
-
-extern std::function<Interchange(const MessageKey &, const EnvelopeData &)> interchangeBuilder;
 
 namespace {
 
@@ -31,26 +31,22 @@ protected:
         aVexo_common = &common;
         Host::instance().security = &store;
         data.parameters["DEBUG/DEBUGMODE"] = "FALSE";
+        data.parameters["SYNTAX/EMCM01"] = "UNOA:4";
         insertData("CMPY_C", {{"SID", "DEMO001"}, {"NAME", "Demo Lines"}, {"EMAIL", "ops@demo.example"}, {"ICR_SEQ", 42}});
         key = issueDemoKeys("DEMO001", "Ann Lee", "secret");
-        interchangeBuilder = [this](const MessageKey &message, const EnvelopeData &envelope) {
-            envelope.progress();
-            if (atBuild)
-                atBuild(message);
-            return Interchange {
-                "UNB+RUSH+" + envelope.reference.toLatin1() + "'USH+A'BGM+?'UST+'UST+01+3'USR+X'UNT+1'UNZ+1'", "DEMO001", 7};
-        };
     }
     ~SigningTest() override { aVexo_common = nullptr; }
 
     MessageKey manifest(const QString &umr, const QString &company = "DEMO001")
     {
         insertData("M_CM", {{"UMR", umr}, {"SID", company}, {"STATUS", validated}, {"MFT_REF_NO", "V1"}, {"TXPRT_MODE", "1"}});
+        insertData("M_MASTER", {{"UMR", umr}, {"MASTER_ID", 1}, {"MASTER_REF", "BL1"}});
         return {"EMCM01", {umr}};
     }
 
-    // Signs as a user who types the pass phrase, or cancels when there is none.
-    QList<SignResult> sign(const QList<MessageKey> &messages, const QString &passPhrase = "secret")
+    // Signs as a user who types the pass phrase, or cancels when there is none. `meanwhile` happens during the first message.
+    QList<SignResult> sign(
+        const QList<MessageKey> &messages, const QString &passPhrase = "secret", std::function<void(SignDialog &)> meanwhile = {})
     {
         QTimer user;
         QObject::connect(&user, &QTimer::timeout, [&] {
@@ -63,6 +59,16 @@ protected:
             dialog->findChild<QPushButton *>(passPhrase.isEmpty() ? "btnCancel" : "btnSign")->click();
         });
         user.start(1);
+        QTimer during;
+        QObject::connect(&during, &QTimer::timeout, [&] {
+            auto *dialog = qobject_cast<SignDialog *>(QApplication::activeModalWidget());
+            if (dialog && !dialog->findChild<QLabel *>("lblMessage")->text().isEmpty()) {
+                during.stop();
+                meanwhile(*dialog);
+            }
+        });
+        if (meanwhile)
+            during.start(0);
         return signMessages(messages, nullptr);
     }
 
@@ -92,7 +98,6 @@ protected:
     TVexo_common common;
     KeyStore store;
     KeyEntry key;
-    std::function<void(const MessageKey &)> atBuild;
 };
 
 }
@@ -136,21 +141,23 @@ TEST_F(SigningTest, SignedMessagesLieInTheOutboxForTheReceiver)
 
     const Row entry = selectRow("MSG_LOG", {});
     EXPECT_EQ(entry.text("ICR").mid(7), "0000042");
-    EXPECT_EQ(entry.text("UXR") + entry.text("REF_NO") + entry.text("MSN"), "A1V17");
+    EXPECT_EQ(entry.text("UXR") + entry.text("REF_NO") + entry.text("MSN"), "A1V10");
     EXPECT_EQ(countRows("MSG_FLDR", {{"UR", entry.toInt("UR")}, {"FLDR_CODE", "OUTBOX"}}), 1);
-    const Row header = selectRow("M_CM", {{"UMR", "A1"}});
-    EXPECT_EQ(header.text("CR_SIGN_NAME"), "Ann Lee");
-    EXPECT_EQ(header.toInt("STATUS"), 0x07);
-    EXPECT_FALSE(header.toBool("TOTALLOCK"));
+    const Row manifest = selectRow("M_CM", {{"UMR", "A1"}});
+    EXPECT_EQ(manifest.text("CR_SIGN_NAME"), "Ann Lee");
+    EXPECT_EQ(manifest.toInt("STATUS"), 0x07);
+    EXPECT_FALSE(manifest.toBool("TOTALLOCK"));
 
     QFile file(entry.text("FILENAME"));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const QString customs = selectRow("SIGN_KEY", {{"PURPOSE", "RECEIVE"}}).text("FILENAME").replace(".pem", ".key");
     const QByteArray interchange = openssl({"cms", "-decrypt", "-inkey", customs}, file.readAll());
-    EXPECT_TRUE(interchange.startsWith("UNB+RUSH+MVE"));
-    EXPECT_TRUE(interchange.endsWith("'UNT+1'UNZ+1'\r\n"));
-    const QByteArray signature = interchange.mid(interchange.indexOf("USR+") + 4, 512);
-    EXPECT_EQ(signature, store.open(key, "secret")->sign("USH+A'BGM+?'UST+'").toLatin1());
+    EXPECT_EQ(findings(interchange), "");
+    EXPECT_TRUE(interchange.contains(entry.text("ICR").toLatin1()));
+    EXPECT_TRUE(interchange.endsWith("'\r\n"));
+    const qsizetype header = interchange.indexOf("'USH+") + 1, trailer = interchange.indexOf("'UST+") + 1;
+    const QByteArray signature = interchange.mid(interchange.indexOf("'USR+") + 5, 512);
+    EXPECT_EQ(signature, store.open(key, "secret")->sign(interchange.mid(header, trailer - header)).toLatin1());
 }
 
 TEST_F(SigningTest, StatusWordsFollowTheType)
@@ -207,7 +214,10 @@ TEST_F(SigningTest, AFailureLeavesTheMessageAsItWas)
             allow("MSG_FLDR");
         });
     failsBy(
-        "builder", [&] { atBuild = [](const MessageKey &) { throw BuildError(8197, "no", "no"); }; }, [&] { atBuild = {}; });
+        "builder", [&] { deleteData("M_MASTER", {}); },
+        [&] {
+            insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}, {"MASTER_REF", "BL1"}});
+        });
     const Where customs {{"SID", "GOVERNMENT"}};
     const QVariant receiver = selectRow("EMAILS", customs).value("CERTDN");
     failsBy(
@@ -257,30 +267,40 @@ TEST_F(SigningTest, MessagesInUseAreLeftOutAndNoLockRemains)
 TEST_F(SigningTest, AfterAFailureTheUserMayStop)
 {
     const QList<MessageKey> messages {manifest("A1"), manifest("A2"), manifest("A3")};
-    atBuild = [](const MessageKey &message) {
-        if (message.text() == "A1")
-            throw BuildError(8197, "no", "no");
-    };
+    deleteData("M_MASTER", {{"UMR", "A1"}}); // it can't be built
     MessageAnswers answers {mrNo, mrOk};
     EXPECT_EQ(outcomes(sign(messages)), (QList<int> {SignResult::Failed, SignResult::Skipped, SignResult::Skipped}));
     EXPECT_EQ(answers.messages().last(), "Messages: 3\t\r\nSigned: 0\r\nFailed: 1\r\nNot signed: 2");
     EXPECT_EQ(locked(), 0);
 
     MessageAnswers others;
-    atBuild = [](const MessageKey &) { QApplication::activeModalWidget()->close(); }; // Cancel while A1 is being signed
-    EXPECT_EQ(outcomes(sign(messages)), (QList<int> {SignResult::Signed, SignResult::Skipped, SignResult::Skipped}));
+    EXPECT_EQ(outcomes(sign(messages.mid(1), "secret", [](SignDialog &dialog) { dialog.close(); })),
+        (QList<int> {SignResult::Signed, SignResult::Skipped}));
+}
+
+TEST_F(SigningTest, ASecondStartIsRefused)
+{
+    const QList<MessageKey> messages {manifest("A1"), manifest("A2")};
+    MessageAnswers answers;
+    SignResult imported; // the import queue wakes up while the user signs
+    const auto results = sign(messages.mid(0, 1), "secret", [&](SignDialog &) {
+        imported = signUnattended(messages.at(1));
+        signMessages(messages, nullptr);
+    });
+    EXPECT_EQ(results.first().outcome, SignResult::Signed);
+    EXPECT_EQ(imported.outcome, SignResult::Failed);
+    EXPECT_TRUE(imported.reason.contains("being signed already"));
+    EXPECT_TRUE(answers.messages().first().contains("being signed already"));
+    EXPECT_EQ(countRows("MSG_LOG"), 1);
+    EXPECT_EQ(locked(), 0);
 }
 
 TEST_F(SigningTest, ImportedManifestsAreSignedWithTheStoredKey)
 {
     const MessageKey message = manifest("A1"), other = manifest("A2");
-    SignResult second;
-    atBuild = [&](const MessageKey &) { second = signUnattended(other); }; // the import queue wakes up in the middle
-    EXPECT_EQ(signUnattended(message).outcome, SignResult::Signed);
-    EXPECT_EQ(second.outcome, SignResult::Failed);
-    EXPECT_TRUE(second.reason.contains("being signed already"));
+    EXPECT_EQ(signUnattended(message).reason, "");
+    EXPECT_EQ(selectRow("M_CM", message.where()).toInt("STATUS"), 0x07);
 
-    atBuild = {};
     updateData("CMPY_C", {{"SIGNPWD", Encrypt("wrong")}}, {});
     const SignResult failed = signUnattended(other);
     EXPECT_EQ(failed.reason, "Manifest A2 was not signed: The pass phrase is wrong.");

@@ -12,8 +12,6 @@
 #include <QElapsedTimer>
 #include <QFile>
 
-std::function<Interchange(const MessageKey &, const EnvelopeData &)> interchangeBuilder;
-
 namespace {
 
 const Texts texts("vexo_SignMsg.lng");
@@ -115,7 +113,7 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
     const QDateTime declared = CurrentDT();
     const bool debug = debugMode();
     const CertificateData &certificate = key.key->certificate();
-    const Interchange interchange = interchangeBuilder(entry.message,
+    const Interchange interchange = buildInterchange(entry.message,
         {.reference = reference,
             .declared = declared,
             .signer = signerOf(key.entry, certificate),

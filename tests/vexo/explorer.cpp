@@ -275,6 +275,45 @@ TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)
     EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q3"}}}));
 }
 
+TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
+{
+    const QDateTime today = QDate::currentDate().startOfDay();
+    const QString day = today.toString("yyyy/MM/dd");
+    insertData("M_CM", {{"UMR", "A1"}, {"STATEMENT", "2"}, {"MSG_FUNC", "4"}, {"SHIP_DATE", today}, {"STATUS", 0x300}, {"LOCK_USR", "U2;U3;"},
+                           {"IMPORT", true}, {"DUP_UMR", "A0"}});
+    insertRows("M_GQUERY", {"RID", "ICR", "UMR", "VERSION", "DUE_DATE", "STATUS", "RECEIVEDDT"},
+        {{"R", "1", "A1", 2, today, 0, today.addSecs(34200)}, {"R", "2", "A1", 0, today.addDays(1), 0, {}},
+            {"R", "3", "A1", 0, today, esReplied, {}}});
+    insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"STATUS", 7}});
+    insertData("M_CI", {{"SID", "S"}, {"OCEAN_MODE", true}, {"AIR_MODE", true}, {"TOTALLOCK", true}, {"LOCK_USR", "U2;"}});
+    const struct
+    {
+        const char *type;
+        int row;
+        const char *column;
+        QString text;
+        const char *icon;
+    } cases[] {
+        {"EMCM01", 0, "STATEMENT", "II", ""}, {"EMCM01", 0, "MSG_FUNC", "Amendment", ""}, {"EMCM01", 0, "SHIP_DATE", day, ""},
+        {"EMCM01", 0, "STATUS", "Detained", "detained"}, {"EMCM01", 0, "LOCK_USR", "", "in-use-many"},
+        {"EMCM01", 0, "IMPORT", "", "duplicate"}, {"EMCM01", 0, "MODIFIEDDT", "", ""},
+        {"EMQU01", 0, "UMR", "A1 v.2", ""}, {"EMQU01", 0, "DUE_DATE", day, "overdue"}, {"EMQU01", 0, "RECEIVEDDT", day + " (09:30)", ""},
+        {"EMQU01", 1, "UMR", "A1", ""}, {"EMQU01", 1, "DUE_DATE", today.addDays(1).toString("yyyy/MM/dd"), ""},
+        {"EMQU01", 2, "STATUS", "", "replied"}, {"EMQU01", 2, "DUE_DATE", day, ""}, {"EMDR01", 0, "ACK_DATE", "  (00:00)", ""},
+        {"EMDR01", 0, "STATUS", "Signed", "signed"}, {"EMCI01", 0, "OCEAN_MODE", "Ocean, Air", ""}, {"EMCI01", 0, "LOCK_USR", "", "locked"},
+    };
+    MessageList list;
+    for (const auto &one : cases) {
+        if (list.messageType() != one.type)
+            list.open(one.type, {}, Qt::AscendingOrder);
+        const Cell cell = list.cell(list.index(one.row, list.columnOf(one.column)));
+        EXPECT_EQ(cell.text, one.text) << one.type << " " << one.column;
+        EXPECT_EQ(cell.icon, one.icon) << one.type << " " << one.column;
+    }
+    list.open("EMCM01", {}, Qt::AscendingOrder);
+    EXPECT_EQ(list.cell(list.index(0, list.columnOf("UMR"))).marks, QStringList({"queried", "detained"}));
+}
+
 TEST_F(ExplorerTest, EveryListNamesItsColumnsAndShowsItsCells)
 {
     for (const ListType &list : listTypes()) {

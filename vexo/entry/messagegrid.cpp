@@ -104,10 +104,10 @@ void MessageGrid::open(const QString &messageType)
     const bool same = messageType == m_list->messageType();
     QSet<QString> selected;
     const int row = currentIndex().row(), fromTop = row - verticalScrollBar()->value();
-    const MessageKey current = same && row >= 0 ? m_list->key(row) : MessageKey();
+    const QString current = same && row >= 0 ? m_list->id(row) : QString();
     if (same)
         for (const int one : selectedRows())
-            selected << m_list->key(one).text();
+            selected << m_list->id(one);
 
     QString sort = listType(messageType).sort;
     Qt::SortOrder order = Qt::DescendingOrder;
@@ -132,21 +132,21 @@ void MessageGrid::open(const QString &messageType)
     emit selectionMoved();
 }
 
-void MessageGrid::restore(const QSet<QString> &selected, const MessageKey &current, int formerRow, int fromTop)
+void MessageGrid::restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop)
 {
     QItemSelection selection;
     int at = -1, from = -1;
     const int count = m_list->rowCount(), last = m_list->columnCount() - 1;
     for (int row = 0; row <= count; ++row) {
-        const MessageKey key = row < count ? m_list->key(row) : MessageKey();
-        const bool wanted = row < count && !selected.isEmpty() && selected.contains(key.text());
+        const QString id = row < count ? m_list->id(row) : QString();
+        const bool wanted = row < count && selected.contains(id);
         if (wanted && from < 0)
             from = row;
         if (!wanted && from >= 0) {
             selection.append(QItemSelectionRange(m_list->index(from, 0), m_list->index(row - 1, last)));
             from = -1;
         }
-        if (row < count && key == current)
+        if (row < count && id == current)
             at = row;
     }
     // Where the current message has gone, its successor takes its place.
@@ -175,7 +175,7 @@ QList<int> MessageGrid::selectedRows() const
 void MessageGrid::select(const MessageKey &message)
 {
     for (int row = 0; row < m_list->rowCount(); ++row)
-        if (m_list->key(row) == message) {
+        if (m_list->id(row) == message.text()) {
             selectRow(row);
             scrollTo(currentIndex());
             return;

@@ -42,7 +42,7 @@ private:
     int margin(int column) const;
     int characterWidth() const;
     int firstColumn() const; // that is shown
-    void restore(const QSet<QString> &selected, const MessageKey &current, int formerRow, int fromTop);
+    void restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop);
 
     MessageList *m_list;
     ListLayouts m_layouts;

@@ -19,7 +19,9 @@ Rows read(const MessageType &type, const char *order)
     where.notIn(type.party, hidden);
     if (QLatin1String(type.family) == QLatin1String("delta"))
         where.is("MSG_ID", type.code);
-    return selectRows(type.table, where, order, QLatin1String(type.code) == QLatin1String("EMCM01") ? manifestColumns : "*");
+    const bool manifests = QLatin1String(type.code) == QLatin1String("EMCM01");
+    // Without declared types, dates stay texts until a cell shows them: most never do.
+    return Connection::instance().read(selectSql(type.table, where, order, manifests ? manifestColumns : "*"), where.values());
 }
 
 // Sorts by values that are taken out of the rows once, not at every comparison.
@@ -46,6 +48,9 @@ void MessageList::open(const QString &messageType, const QString &sort, Qt::Sort
     m_fields.clear();
     for (const ListColumn &column : list.columns)
         m_fields << m_rows.indexOf(column.field);
+    m_keyFields.clear();
+    for (const QString &column : QString(::messageType(messageType).key).split(','))
+        m_keyFields << m_rows.indexOf(column);
     arrange(columnOf(sort), order);
     endResetModel();
 }
@@ -56,6 +61,15 @@ int MessageList::columnOf(const QString &field) const
         if (sameText(field, m_list->columns.at(column).field))
             return column;
     return -1;
+}
+
+QString MessageList::id(int row) const
+{
+    const Row shown = message(row);
+    QString id = shown.value(m_keyFields.first()).toString();
+    for (const int field : m_keyFields.mid(1))
+        id += ";" + shown.value(field).toString();
+    return id;
 }
 
 Cell MessageList::cell(const QModelIndex &index) const

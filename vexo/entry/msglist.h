@@ -17,6 +17,7 @@ public:
 
     Row message(int row) const { return m_rows.at(m_order.at(row)); }
     MessageKey key(int row) const { return MessageKey::of(m_type, message(row)); }
+    QString id(int row) const; // the key's text, for looking through many
     Cell cell(const QModelIndex &index) const;
     int columnOf(const QString &field) const; // -1 when the list doesn't have it
     bool hasValues(int column) const { return m_fields.at(column) >= 0; } // did the query read this column?
@@ -33,5 +34,6 @@ private:
     const ListType *m_list = nullptr; // none before the first open()
     Rows m_rows;
     QList<int> m_fields; // position of each column in the rows, or -1
+    QList<int> m_keyFields;
     std::vector<int> m_order; // rows as they are shown
 };

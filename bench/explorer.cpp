@@ -1,0 +1,64 @@
+// What it costs to show 100,000 manifests, and to select all of them.
+
+#include "bench/ratio.h"
+#include "vexo/entry/vexo_openform.h"
+
+namespace {
+
+class CountingHost : public DataManager
+{
+public:
+    mutable int questions = 0;
+    bool accessAllowed(const QString &, const QString &, Right) const override { return ++questions > 0; }
+
+    QString userId() const override { return "U1"; }
+    bool login(const QString &, const QString &, bool) override { return true; }
+    void setUserLanguage(const QString &, const QString &) override { }
+    bool generalAccessAllowed(int) const override { return true; }
+    QStringList hiddenCompanies(const QString &) const override { return {}; }
+    QString parameter(const QString &, const QString &) const override { return {}; }
+    void setParameter(const QString &, const QString &, const QString &) override { }
+    void log(const QString &, const QString &, const QString &, bool) override { }
+};
+
+}
+
+int main(int argc, char **argv)
+{
+    QApplication app(argc, argv);
+    const BenchDatabase database;
+    CountingHost host;
+    Host::instance().data = &host;
+    gsUserLang = gsSysLang = "en";
+    TVexo_common common;
+    aVexo_common = &common;
+
+    QList<QVariantList> rows;
+    const QDateTime day = QDateTime::fromString("2026-01-01T00:00:00", Qt::ISODate);
+    for (int i = 0; i < 100000; ++i)
+        rows << QVariantList {QString("6M07CLZI1%1").arg(i, 5, 10, QChar('0')), QString("COMPANY%1").arg(i % 20), 3, "V" + QString::number(i),
+            "Northern Star", "9401233", "1", "I", "1", "9", day.addDays(i % 365), day.addSecs(i * 60), "U1"};
+    insertRows("M_CM", {"UMR", "SID", "STATUS", "MFT_REF_NO", "VESSEL_NAME", "VESSEL_ID", "STATEMENT", "IO_BOUND", "TXPRT_MODE",
+                           "MSG_FUNC", "SHIP_DATE", "MODIFIEDDT", "MODIFIEDUID"}, rows);
+
+    TfrmOpenVexoMsg explorer;
+    explorer.resize(1000, 700);
+    explorer.show();
+    compare("open the list of 100,000 manifests", 2, [&] {
+            explorer.showMessages("EMCM01");
+            explorer.grab();
+        }, "loop over its query", [] {
+            QSqlQuery query = Connection::instance().run("SELECT CR_NAME, SID, IO_BOUND, IMPORT, DUPLICATE, MODIFIEDUID, MODIFIEDDT, "
+                "TOTALLOCK, LOCK_USR, MFT_REF_NO, SHIP_DATE, STATEMENT, STATUS, UMR, CALL_SIGN, VESSEL_ID, VESSEL_NAME, MSG_FUNC, "
+                "TXPRT_MODE, DECLARE_CODE, SEQUENCE, DUP_UMR FROM M_CM WHERE DELETED = 0 ORDER BY UMR DESC");
+            while (query.next())
+                for (int i = 0; i < 22; ++i)
+                    query.value(i);
+        });
+
+    host.questions = 0;
+    const double select = milliseconds([&] { explorer.SelectAllRecord(); }, 1);
+    std::printf("%-44s %8.0f ms   rights asked %d times for 20 companies\n", "select all of them", select, host.questions);
+    std::printf("%-44s %8.0f ms\n", "reload with all of them selected", milliseconds([&] { explorer.refresh(); }, 1));
+    aVexo_common = nullptr;
+}

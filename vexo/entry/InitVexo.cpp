@@ -57,7 +57,7 @@ void openDirectly(const QVariantList &arguments)
         const int place = column == "UMR" ? 4 : column == "ICR" ? 2 : column == "RID" ? 5 : column == "SID" ? 3 : 8;
         message.values << (column == "ID" ? QVariant(text(place).toInt()) : QVariant(text(place)));
     }
-    if (QWidget *editor = openMessage(message, {}, OpenedFrom::Folder); editor && frmOpenVexoMsg)
+    if (QWidget *editor = openMessage(message, OpenedFrom::Folder); editor && frmOpenVexoMsg)
         frmOpenVexoMsg->watch(editor);
 }
 
@@ -85,6 +85,7 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"REFRESH_CLICK", [](const QVariantList &arguments) { ShowVexoOpenForm(arguments.value(1).toString()); }},
     {"FREE_OPEN_FORM", closeAll},
     {"OPEN_CLICK", explorer<&TfrmOpenVexoMsg::openSelected>},
+    {"SIGN_CLICK", explorer<&TfrmOpenVexoMsg::signSelected>},
     {"DELETE_CLICK", explorer<&TfrmOpenVexoMsg::deleteSelected>},
     {"NEW_EMCM01", newMessage},
     {"NEW_EMCI01", newMessage},

@@ -124,7 +124,7 @@ void MessageGrid::open(const QString &messageType)
         horizontalHeader()->setSortIndicator(m_list->columnOf(sort), order);
     }
     applyLayout();
-    if (same)
+    if (same && row >= 0)
         restore(selected, current, row, fromTop);
     else if (m_list->rowCount() > 0)
         selectRow(0);

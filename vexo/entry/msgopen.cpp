@@ -70,7 +70,7 @@ bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
     return true;
 }
 
-QWidget *openMessage(const MessageKey &message, const Row &listed, OpenedFrom from)
+QWidget *openMessage(const MessageKey &message, OpenedFrom from)
 {
     const MessageWindow *one = windowFor(message.type);
     if (!one)
@@ -99,7 +99,7 @@ QWidget *openMessage(const MessageKey &message, const Row &listed, OpenedFrom fr
         const Lock lock = Lock::take(type.lock + header.text(type.reference));
         if (!lock)
             return refuse(texts("SYS_CANT_OPEN_MSG", name), mtError);
-        one->open(message, listed, false);
+        one->open(message, false);
         logAction(entry, true);
         return one->window();
     } catch (const Error &error) {
@@ -111,7 +111,7 @@ QWidget *openNewMessage(const MessageKey &message)
 {
     const MessageWindow *one = windowFor(message.type);
     if (one)
-        one->open(message, {}, true);
+        one->open(message, true);
     return one ? one->window() : nullptr;
 }
 

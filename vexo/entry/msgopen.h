@@ -11,8 +11,7 @@ struct MessageWindow
     const char *type;
     QWidget *(*window)(); // none while it isn't open
     MessageKey (*shown)(); // the message in it
-    // Loads the message and shows the window. `listed` is the list's row, which tells what a search has found in it.
-    void (*open)(const MessageKey &message, const Row &listed, bool isNew);
+    void (*open)(const MessageKey &message, bool isNew); // loads the message and shows the window
 };
 bool canOpen(const QString &messageType); // is there a window for it?
 
@@ -21,6 +20,6 @@ bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted = {})
 
 enum class OpenedFrom { List, Folder };
 // Opens the message unless its state, a missing right or the user forbids it; he is told why. The window, or none.
-QWidget *openMessage(const MessageKey &message, const Row &listed = {}, OpenedFrom from = OpenedFrom::List);
+QWidget *openMessage(const MessageKey &message, OpenedFrom from = OpenedFrom::List);
 QWidget *openNewMessage(const MessageKey &message);
 void closeMessageWindows();

@@ -8,6 +8,7 @@
 #include "vexo/entry/msgtrash.h"
 #include "vexo/entry/newmessage.h"
 #include "vexo/entry/summary.h"
+#include "vexo/signing/vexo_SignMsg.h"
 
 #include <QHeaderView>
 #include <QLabel>
@@ -24,8 +25,8 @@ const Texts texts("vexo_openform.lng");
 
 Explorer *host() { return Host::instance().explorer; }
 
-// Signing, printing and searching come with their own windows.
-constexpr Commands available = Commands(Command::Open) | Command::Delete;
+// Printing and searching come with their own windows.
+constexpr Commands available = Commands(Command::Open) | Command::Delete | Command::Sign;
 
 struct MenuRow
 {
@@ -38,6 +39,7 @@ const MenuRow menuRows[] {
     {"mntmRcdNew", "new", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::newOfThisType, {}},
     {"mntmRcdOpen", "open", QKeySequence::InsertParagraphSeparator, &TfrmOpenVexoMsg::openSelected, Command::Open},
     {"mntmRcdDelete", "delete", QKeySequence::Delete, &TfrmOpenVexoMsg::deleteSelected, Command::Delete},
+    {"mntmRcdSign", "sign", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::signSelected, Command::Sign},
     {"mntmRcdSelectAll", "", QKeySequence::SelectAll, &TfrmOpenVexoMsg::SelectAllRecord, {}},
 };
 
@@ -94,9 +96,11 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
             m_columns->popup(wdbgrdOpenFrm->horizontalHeader()->mapToGlobal(at));
     });
 
-    if (host() && aVexo_common->GetDirectSubmit() && aVexo_common->GetNoFullManifest())
-        for (const char *item : {"mntmNewCM", "pmtmNewCM"})
-            host()->setMenuItem(item, true, false);
+    // Who hands in manifests as files only has no use for new ones here.
+    const bool filesOnly = aVexo_common->GetDirectSubmit() && aVexo_common->GetNoFullManifest();
+    for (const MessageType &type : messageTypes())
+        if (const QString code = type.code; host() && newMessageType(code))
+            host()->setMenuItem(QString("mntmNew") + type.tag, true, canOpen(code) && !(filesOnly && code == "EMCM01"));
 }
 
 TfrmOpenVexoMsg::~TfrmOpenVexoMsg()
@@ -122,7 +126,7 @@ void TfrmOpenVexoMsg::buildMenu()
         connect(action, &QAction::triggered, this, row.run);
     }
     pmunRcd->addSeparator();
-    m_columns = pmunRcd->addMenu(QString());
+    m_columns = pmunRcd->addMenu(texts("CAP_COLUMNS"));
     m_columns->setObjectName("mntmColumns");
     m_columns->setToolTipsVisible(true);
     connect(m_columns, &QMenu::aboutToShow, this, &TfrmOpenVexoMsg::buildColumnMenu);
@@ -183,6 +187,8 @@ void TfrmOpenVexoMsg::showSummary()
     ntbkVexo->setCurrentWidget(m_summary);
     m_summary->refresh();
     OnSelectedStatusChange();
+    if (host())
+        host()->setStatusText(2, {});
 }
 
 void TfrmOpenVexoMsg::refresh()
@@ -223,8 +229,7 @@ void TfrmOpenVexoMsg::openSelected()
         return MessageDlgC(texts("MSG_OPEN_MUTI"), mtInformation), void();
     if (rows.isEmpty() || !canOpen(m_type))
         return;
-    const MessageList &list = wdbgrdOpenFrm->list();
-    if (QWidget *editor = openMessage(list.key(rows.first()), list.message(rows.first())))
+    if (QWidget *editor = openMessage(wdbgrdOpenFrm->list().key(rows.first())))
         watch(editor);
     refresh();
 }
@@ -280,5 +285,30 @@ void TfrmOpenVexoMsg::deleteSelected()
         else
             MessageDlgC(texts("MSG_CANT_DEL", name), mtInformation);
     }
+    refresh();
+}
+
+void TfrmOpenVexoMsg::signSelected()
+{
+    const QList<MessageKey> messages = selected();
+    if (messages.isEmpty())
+        return;
+    const MessageType &type = ::messageType(m_type);
+    Rights rights;
+    QList<MessageKey> signedBefore;
+    for (const MessageKey &message : messages) {
+        const MessageState state = MessageState::now(message);
+        if (const Refusal *reason = refusal(Act::Sign, type, state, rights)) {
+            MessageDlgC(texts(reason->key, messageName(m_type, selectRow(type.table, message.where()))), reason->box);
+            return refresh();
+        }
+        if (IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status))
+            signedBefore << message;
+    }
+    if (!signedBefore.isEmpty() && MessageDlgC(texts("MSG_DEL_SIGN"), mtConfirmation, mbYesNo) != mrYes)
+        return;
+    for (const MessageKey &message : signedBefore)
+        removeSignature(message);
+    signMessages(messages, window());
     refresh();
 }

@@ -28,6 +28,7 @@ public:
 
     void openSelected();
     void deleteSelected();
+    void signSelected();
     void SelectAllRecord();
     void newMessage(const QString &messageType);
     void newOfThisType();

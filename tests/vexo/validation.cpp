@@ -4,13 +4,18 @@
 #include "commkit/common.h"
 #include "vexo/validation/formats.h"
 #include "vexo/validation/tables.h"
+#include "vexo/validation/vexo_log_vmcm.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QMainWindow>
 #include <QRegularExpression>
 #include <QStringEncoder>
+#include <QTest>
+#include <QToolButton>
+#include <QTreeView>
 
 namespace {
 
@@ -286,6 +291,46 @@ TEST_F(ValidationTest, AnImportWaitsForTheUsersRun)
     const QString log = "NODE_GENERAL\n\t1950\n";
     EXPECT_EQ(order, QStringList({"user" + log, "import" + log, "import" + log}));
     EXPECT_FALSE(isValidating());
+}
+
+TEST_F(ValidationTest, TheLogLeadsToTheFaultAndIsKept)
+{
+    load("EMCM01");
+    change("= CARGO CONTAINERIZED=True");
+    QMainWindow editor;
+    auto *log = new ValidationLog(LogKind::Manifest, "5M0ABCDE00001W", &editor);
+    editor.addDockWidget(Qt::BottomDockWidgetArea, log);
+    editor.show();
+    log->setFindings(validate().findings);
+    EXPECT_TRUE(log->save());
+    EXPECT_EQ(contentOf(LocalPath + "validLog"),
+        "NODE_CNTNR\n\t6701\nNODE_MASTER\n\tBL0001\n\t\tCNSGNT [1]\n\t\t\tCARGO 1\n\t\t\t\t8201\n\t\t\t\t7351\n");
+
+    QStringList went;
+    QObject::connect(log, &ValidationLog::locate, [&](const TNodePosData &position) { went << position.Control; });
+    auto *tree = log->findChild<QTreeView *>("trvwVMErr");
+    const auto goTo = [&](const QString &text) {
+        const QModelIndexList found =
+            tree->model()->match(tree->model()->index(0, 0), Qt::DisplayRole, text, 1, Qt::MatchRecursive);
+        ASSERT_EQ(found.size(), 1);
+        tree->setCurrentIndex(found.first());
+        QTest::keyClick(tree, Qt::Key_Return);
+        EXPECT_TRUE(went.isEmpty()) << "dialogs must not open from within the tree's event";
+        QCoreApplication::processEvents();
+    };
+    goTo("8201");
+    EXPECT_EQ(went, QStringList("wdbedtVolTEU"));
+
+    // Floated and put back with nothing in it, it shows the saved log, which leads nowhere.
+    log->findChild<QToolButton *>("btnUp")->click();
+    EXPECT_FALSE(log->findChild<QToolButton *>("btnUp")->isEnabled());
+    log->setFindings({});
+    log->findChild<QToolButton *>("btnDown")->click();
+    went.clear();
+    goTo("8201");
+    EXPECT_EQ(went, QStringList());
+    log->close();
+    EXPECT_EQ(frmLogvmcm, nullptr);
 }
 
 }

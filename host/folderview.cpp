@@ -207,6 +207,11 @@ void FolderView::showDetails()
     m_details->setText(entries.size() == 1 ? entries.first().text("DETAILS") : QString());
 }
 
+QString FolderView::summary() const
+{
+    return m_model->rows.size() == 1 ? texts("CAP_ONE_MESSAGE") : texts("CAP_MESSAGE_COUNT", m_model->rows.size());
+}
+
 Commands FolderView::enabledCommands() const
 {
     const QList<Row> entries = selection();

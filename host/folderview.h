@@ -22,6 +22,7 @@ public:
     void run(Command command);
     // Open opens; Undelete restores; Delete takes the signature off in the outbox and deletes for good in the trash.
     Commands enabledCommands() const;
+    QString summary() const; // for the status line
     QTableView *list() const { return m_list; }
 
 signals:

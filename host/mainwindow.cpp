@@ -46,7 +46,9 @@ constexpr CommandRow commandRows[] {
 };
 
 constexpr int nodeRole = Qt::UserRole;
-constexpr int userPane = 1; // of the status line, at its right end
+
+// The status line: the user at its right end, and what a module says of its list.
+constexpr int userPane = 1, listPane = 2;
 
 }
 
@@ -115,12 +117,14 @@ void MainWindow::buildCommands()
 
     QMenu *create = messages->addMenu(icon("new"), texts("CAP_NEW"));
     create->menuAction()->setToolTip(texts("HINT_NEW"));
+    create->setToolTipsVisible(true);
     for (const MessageType &type : messageTypes())
         if (*type.creationLock) {
             const QString code = type.code;
-            QAction *action = create->addAction(names(code));
+            QAction *action = create->addAction(icon(type.tag), names(code));
             action->setObjectName("mntmNew" + QString(type.tag));
-            action->setEnabled(hasService("VEXO"));
+            action->setEnabled(hasService("VEXO") && code == "EMCM01"); // the module enables what else it can write
+            action->setToolTip(action->isEnabled() ? names(code) : texts("WHY_NEW"));
             connect(action, &QAction::triggered, this, [this, code] { this->create(code); });
             m_items.insert(action->objectName(), action);
         }
@@ -228,7 +232,9 @@ void MainWindow::setStatusText(int pane, const QString &text)
         else
             statusBar()->addWidget(m_status.last());
     }
-    m_status.at(pane)->setText(text);
+    if (pane == listPane)
+        m_listText = text;
+    m_status.at(pane)->setText(pane == listPane && showsFolder() ? m_folders->summary() : text);
     m_status.at(pane)->setVisible(!text.isEmpty());
 }
 
@@ -238,9 +244,10 @@ void MainWindow::setEnabledCommands(Commands commands)
     showCommands();
 }
 
-// A module may report a change of its list while a folder is shown, so each view's commands are kept apart.
+// A module may report a change of its list while a folder is shown, so what each view says is kept apart.
 void MainWindow::showCommands()
 {
+    setStatusText(listPane, m_listText);
     const QString folder = showsFolder() ? "_" + node() : QString();
     const Commands enabled = showsFolder() ? m_folders->enabledCommands() : m_enabled;
     for (const CommandRow &row : commandRows) {
@@ -271,6 +278,7 @@ void MainWindow::setMenuItem(const QString &name, bool shown, bool enabled)
     if (QAction *action = m_items.value(key.replace("pmtm", "mntm"))) {
         action->setVisible(shown);
         action->setEnabled(enabled);
+        action->setToolTip(enabled ? action->text() : texts("WHY_NEW"));
     }
 }
 

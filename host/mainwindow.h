@@ -47,6 +47,7 @@ private:
     FolderView *m_folders;
     QHash<int, QAction *> m_commands; // by Command
     Commands m_enabled; // what the module last offered for its own selection
+    QString m_listText; // and said of its list
     QHash<QString, QAction *> m_items; // menu items that modules switch, by name
     QList<QLabel *> m_status;
 };

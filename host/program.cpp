@@ -103,10 +103,12 @@ bool logIn(const Login &login)
     return done;
 }
 
-int runWindows(bool demo)
+int runWindows(const QString &folder, bool demo)
 {
-    if (!isUpToDate())
+    if (!isUpToDate()) {
+        protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
         setUpDatabase();
+    }
     HostData data;
     KeyStore security;
     Host::instance().data = &data;
@@ -132,7 +134,7 @@ int runWindows(bool demo)
     window.show();
     window.start();
     if (demo)
-        window.setStatusText(0, Texts("ovra.lng")("CAP_DEMO", demoNote()));
+        window.setStatusText(3, Texts("ovra.lng")("CAP_DEMO", demoNote()));
     const int result = QApplication::exec();
     Host::instance() = {};
     return result;
@@ -180,7 +182,7 @@ int runProgram(int argc, char **argv)
         const bool demo = parser.isSet("demo");
         const QString folder = parser.isSet("home") ? parser.value("home") : demo ? demoFolder() : usualDataFolder();
         openDataFolder(folder);
-        return onTerminal ? setUp(folder, demo) : runWindows(demo);
+        return onTerminal ? setUp(folder, demo) : runWindows(folder, demo);
     } catch (const Error &error) {
         std::cerr << "ovra: " << error.what() << "\n";
         if (!onTerminal)

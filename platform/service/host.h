@@ -42,6 +42,7 @@ public:
     virtual void setStatusText(int pane, const QString &text) = 0;
     virtual void setEnabledCommands(Commands commands) = 0; // exactly these
     virtual void setPrintEnabled(bool enabled) = 0;
+    // "mntmNewCM", "mntmNewMT", ...: a new message of that type. Only the first is enabled until the module says more.
     virtual void setMenuItem(const QString &name, bool shown, bool enabled) = 0;
     virtual void locate(const QString &messageType) = 0; // selects the type in the tree
     virtual QWidget *pane() const = 0; // where a module docks its window

@@ -148,4 +148,140 @@ TEST_F(BuildTest, EveryFieldOfAManifestTravels)
     EXPECT_EQ(build({"EMCM01", {"4M0ABC1210001K"}}, 15 + 2 + 3), expected);
 }
 
+TEST_F(BuildTest, EmptyContainersLeaveOutWhatBelongsToDeletedBills)
+{
+    const QVariant id = store("DELTA_CM",
+        "MSG_ID=EMMT01|SID=DEMO001|UMR=4M0ABC1210001K|SEQUENCE=4|APP_TYPE=785|STATEMENT=1|VERSION=3|MSG_FUNC=4|CR_BR=12345678-"
+        "000|"
+        "COMM_AGREE=AGREE1|MFT_REF_NO=V123|TXPRT_MODE=1|IO_BOUND=I|ACTEST=A|VESSEL_NAME=Sea "
+        "Star|CALL_SIGN=VRAB7|SHIP_DATE=2024/11/04");
+    const QString key = "ID=" + id.toString(), item = "|MASTER_ID=1|CON_ID=1|CARGO_ID=1";
+    store("DELTA_REF", key + "|REF_NO=GQ77|RESPONSE_IND=Q");
+    store("DELTA_QRYDTL", key + "|QUERY_REF_NO=GQ77|QUERY_ITEMNO=1|RESPONSE=Empty containers\nadded.\n");
+    store("DELTA_FWDR",
+        key
+            + "|FWDR_ID=FWD1|FWDR_NAME=Fast Forwarding 1|FWDR_BRNO=11112222-000|FWDR_ADDR1=5 Hill Road|FWDR_ADDR2=Floor "
+              "2|FWDR_ADDR3="
+              "Block C|FWDR_ADDR4=Demo City|FWDR_TEL=25550007");
+    store(
+        "DELTA_CNTNR", key + "|CNTNR_NO=ABCU1234567|CNTNR_TYPE=2|EMPTY=True|REFRIGERATOR=True|VOL_TEU=2|SEAL_NO=SEAL-0000012345");
+    storeAll("DELTA_MASTER", key,
+        {"MASTER_ID=1|MASTER_REF=MT-1|CONSOLIDATION=False|AMEND_IND=A|TRAFFIC=BARGE", "MASTER_ID=2|MASTER_REF=MT-2|AMEND_IND=D"});
+    storeAll("DELTA_CNSGNT", key,
+        {"MASTER_ID=1|CON_ID=1|LOAD_PORT=SGSIN|DSCRG_PORT=HKHKG|REMARKS=Repositioning|FREIGHT_CHARGE=P|CNEE_NAME=Demo Lines|"
+         "CNEE_TEL=25550001|FWDR1=FWD1|HSE_REF1=H-1|CON_PKG=1|CON_QTY=1|CON_QTYUNIT=empty container",
+            "MASTER_ID=2|CON_ID=1|CNEE_NAME=Nobody"});
+    store("DELTA_CARGO", key + item + "|CAR_PKG=1|CAR_PKGTYPE=CN|CONTAINERIZED=True|GOOD_DESC=Empty container|CAR_VOLTEU=2");
+    store("DELTA_EQPT", key + item + "|EQPT_ID=1|CONTAINER_NO=ABCU1234567");
+    EXPECT_EQ(build({"EMMT01", {id}}, 15 + 2 + 2), example("empty-containers"));
+
+    db.run("UPDATE DELTA_MASTER SET AMEND_IND = 'd'");
+    const QByteArray deleted = build({"EMMT01", {id}}, 15 + 2 + 2);
+    EXPECT_FALSE(deleted.contains("EQD+") || deleted.contains("NAD+AG") || deleted.contains("RFF+ZZZ:1"));
+}
+
+TEST_F(BuildTest, DeletionsNameTheirBillsOnly)
+{
+    const QVariant id = store("DELTA_CM",
+        "MSG_ID=EMDL01|SID=DEMO001|UMR=4M0ABC1210001K|SEQUENCE=4|APP_TYPE=785|STATEMENT=1|VERSION=3|MSG_FUNC=4|CR_BR=12345678-"
+        "000|"
+        "COMM_AGREE=AGREE1|MFT_REF_NO=V123|TXPRT_MODE=1|IO_BOUND=I|ACTEST=A|VESSEL_ID=9123456|CALL_SIGN=VRAB7|SHIP_DATE=2024/11/"
+        "04");
+    const QString key = "ID=" + id.toString();
+    storeAll("DELTA_MASTER", key,
+        {"MASTER_ID=1|MASTER_REF=MBL-1|AMEND_IND=D|REMARKS=Cancelled by shipper", "MASTER_ID=2|MASTER_REF=MBL-2|AMEND_IND=D"});
+    store("DELTA_CNSGNT", key + "|MASTER_ID=1|CON_ID=1|CNEE_NAME=Nobody");
+    EXPECT_EQ(build({"EMDL01", {id}}, 15 + 2), example("deletion-of-bills"));
+}
+
+TEST_F(BuildTest, AnswersAreMessagesOfOnePart)
+{
+    store("M_QR",
+        "REF_NO=GQ77|SID=DEMO001|UMR=4M0ABC1210001K|SEQUENCE=1|APP_TYPE=22|RESPONSE_IND=Q|COMM_AGREE=AGREE1|CONTACT_PERSON=May "
+        "Ho|CONTACT_TEL=25550001|DECLARE_CODE=001");
+    storeAll("M_QRDTL", "REF_NO=GQ77",
+        {"QUERY_ITEMNO=1|QRY_RESPONSE=The consignee is Wing & Co.", "QUERY_ITEMNO=2|QRY_RESPONSE=Sent before|SUBMITTED=True",
+            "QUERY_ITEMNO=3|QRY_RESPONSE=#800", "QUERY_ITEMNO=4"});
+    EXPECT_EQ(build({"EMQR01", {"GQ77"}}), example("query-response"));
+
+    store("M_ACK_DR",
+        "REF_NO=DN-5|SID=DEMO001|APP_TYPE=HAH|CR_IDTYPE=BR|CR_ID=12345678-000|RV_SERIAL=RV9|CR_BRNO=12345678-000|ACK_DATE=2024/"
+        "11/05|"
+        "ACK_TIME=2024/11/05 09:07|CR_NAME=Demo Lines|CR_CONTACT=May "
+        "Ho|CR_TEL=25550001|REMARKS=#400|DECLARE_CODE=001|DN_SERIALS=0001\r\n0002\r\n\r\n0003");
+    EXPECT_EQ(build({"EMDR01", {"DN-5"}}), example("acknowledgement"));
+}
+
+TEST_F(BuildTest, CarrierInformationNamesItsAgents)
+{
+    store("M_CI",
+        "SID=DEMO001|SEQUENCE=2|APP_TYPE=10|MSG_FUNC=9|COMM_AGREE=AGREE1|SRVC_BRCODE=Bureau|SB_CODE=BUR|CR_IDTYPE=BR|CR_ID="
+        "12345678-000|CR_BRNO="
+        "12345678-000|CR_NAME=O'Neil Lines Ltd|CR_CNAME=\u793A\u7BC4\u822A\u904B|CR_ADDR1=1 Pier "
+        "Road|CR_ADDR2=Kowloon|CR_EMAIL=desk@carrier.example|"
+        "CR_CONTACT1=May Ho|CR_TITLE1=Manager|CR_TEL1=25550001|CR_FAX1=25550002|CR_CONTACT2=Ann "
+        "Lee|CR_TEL2=25550003|CR_FAX2=25550004|"
+        "OCEAN_MODE=True|AIR_MODE=True|RIVER_MODE=True|MD_CR_CODE=M01|AA_CR_CODE=A01|CR_REMARKS=#150|DECLARE_CODE=001");
+    storeAll("M_AGENT", "SID=DEMO001",
+        {"AGENT_ITEM=1|AGENT_NAME=Agent B|AGENT_CONTACT_NAME=Amy Poon|AGENT_ADDR1=9 Rail "
+         "Street|AGENT_TEL=25550010|TXPRT_MODE=2|IO_BOUND=O|"
+         "PERMANENT_AGENT=True|START_DATE=2024/11/01|VESSEL_ID=9123456",
+            "AGENT_ITEM=2|AGENT_NAME=Agent A|AGENT_CONTACT_NAME=Joe Fong|AGENT_ADDR1=7 Quay Street|AGENT_ADDR2=Demo "
+            "City|AGENT_TEL=25550009|MFT_REF_NO="
+            "V123|TXPRT_MODE=1|IO_BOUND=I|PERMANENT_AGENT=False|VESSEL_ID=9123456|VESSEL_NAME=Sea "
+            "Star|CALL_SIGN=VRAB7|AGENT_IDTYPE=BR|AGENT_ID="
+            "33334444-000|START_DATE=2024/11/01|END_DATE=2024/12/31|REMARKS=Only for voyage V123"});
+    EXPECT_EQ(build({"EMCI01", {"DEMO001", 2}}), example("carrier-information"));
+}
+
+TEST_F(BuildTest, TextsFromOutsideStayTexts)
+{
+    store("M_QR", "REF_NO=R1|SID=DEMO001|RESPONSE_IND=O|UMR=4M0ABC1210001K|APP_TYPE=22|CONTACT_PERSON=A\r\n1:SHIPINDICATOR=N");
+    const QByteArray answer = build({"EMQR01", {"R1"}});
+    EXPECT_EQ(answer.count("'NAD+"), 1);
+    EXPECT_FALSE(answer.contains("'GIS+")) << answer.toStdString();
+
+    data.parameters["SYNTAX/EMDR01"] = "UNOB:4";
+    store("M_ACK_DR", "REF_NO=R2|SID=DEMO001|APP_TYPE=HAH|CR_BRNO=1|CR_NAME=A'BGM+1|REMARKS=*?'USH+");
+    const QByteArray receipt = build({"EMDR01", {"R2"}});
+    EXPECT_TRUE(receipt.contains("'NAD+CA+++A?'BGM?+1'")) << receipt.toStdString();
+    EXPECT_TRUE(receipt.contains(QByteArray("'FTX+AAI+++_*___'USH_+'").replace('_', '?'))) << receipt.toStdString();
+}
+
+TEST_F(BuildTest, FailuresSayWhatCouldNotBeBuilt)
+{
+    store("M_CM", "UMR=EMPTY|SID=DEMO001|TXPRT_MODE=1");
+    store("M_QR", "REF_NO=R1|SID=DEMO001");
+    const auto failure = [&](const MessageKey &message) {
+        try {
+            buildInterchange(message, {});
+            return QString("built");
+        } catch (const BuildError &error) {
+            EXPECT_NE(error.code, 0);
+            EXPECT_EQ(error.log, error.text()); // both languages are English here
+            return error.text();
+        }
+    };
+    EXPECT_EQ(failure({"EMCM01", {"EMPTY"}}), "The message has no bill of lading");
+    EXPECT_EQ(failure({"EMCM01", {"NONE"}}), "The message could not be read");
+    EXPECT_EQ(failure({"EMDR01", {"NONE"}}), "Error 1. The message could not be read");
+    data.parameters.remove("SYNTAX/EMQR01");
+    EXPECT_TRUE(failure({"EMQR01", {"R1"}}).contains("SYNTAX"));
+    db.run("ALTER TABLE M_MASTER RENAME TO elsewhere");
+    EXPECT_TRUE(failure({"EMCM01", {"EMPTY"}}).startsWith("The message could not be read. "));
+}
+
+TEST_F(BuildTest, EveryStepHasItsText)
+{
+    const QByteArray texts = "\n" + contentOf(QString(SOURCE_DIR) + "/data/lang/en/vexo_SignMsg.lng");
+    static const QRegularExpression key("\"(ERR_[A-Z0-9_]+)\"");
+    int keys = 0;
+    for (QDirIterator it(QString(SOURCE_DIR) + "/vexo/signing", {"*.cpp", "*.h"}); it.hasNext();)
+        for (auto match = key.globalMatch(QString::fromUtf8(contentOf(it.next()))); match.hasNext(); ++keys) {
+            const QByteArray name = match.next().captured(1).toUtf8();
+            EXPECT_TRUE(texts.contains("\n" + name + "=")) << name.constData();
+        }
+    EXPECT_GT(keys, 0);
+}
+
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-quint64 nameHash(QByteArrayView name)
+quint64 nameHash(std::string_view name)
 {
     quint64 hash = 14695981039346656037ull;
     for (const char c : name)
@@ -33,23 +33,24 @@ const QByteArray byteOrderMark = "\xEF\xBB\xBF";
 
 // ---------------------------------------------------------------- flat lines
 
-void FlatList::put(QByteArrayView name, QStringView value)
+void FlatList::put(std::string_view name, QStringView value)
 {
     Line line {nameHash(name), m_text.size(), m_text.size() + name.size(), 0};
-    m_text.append(name).append('=').append(value.toUtf8());
-    for (qsizetype i = line.equals + 1; i < m_text.size(); ++i)
-        if (m_text.at(i) == '\r' || m_text.at(i) == '\n') {
-            if (m_text.at(i) == '\r' && i + 1 < m_text.size() && m_text.at(i + 1) == '\n')
-                m_text.remove(i, 1);
-            m_text[i] = ' ';
-        }
+    m_text.append(name) += '=';
+    const QByteArray bytes = value.toUtf8();
+    for (qsizetype i = 0; i < bytes.size(); ++i) {
+        const char c = bytes[i];
+        if (c == '\n' && i > 0 && bytes[i - 1] == '\r')
+            continue;
+        m_text += c == '\r' || c == '\n' ? ' ' : c;
+    }
     line.end = m_text.size();
-    m_text.append("\r\n");
+    m_text += "\r\n";
     m_lines.push_back(line);
     m_ordered = false;
 }
 
-QByteArrayView FlatList::value(QByteArrayView name) const
+std::string_view FlatList::value(std::string_view name) const
 {
     if (!m_ordered)
         std::stable_sort(m_lines.begin(), m_lines.end(), [](const Line &a, const Line &b) { return a.hash < b.hash; });
@@ -57,21 +58,21 @@ QByteArrayView FlatList::value(QByteArrayView name) const
     const quint64 hash = nameHash(name);
     auto line = std::lower_bound(m_lines.begin(), m_lines.end(), hash, [](const Line &a, quint64 b) { return a.hash < b; });
     for (; line != m_lines.end() && line->hash == hash; ++line)
-        if (line->equals - line->from == name.size() && qstrnicmp(m_text.constData() + line->from, name.data(), name.size()) == 0)
-            return QByteArrayView(m_text).sliced(line->equals + 1, line->end - line->equals - 1);
+        if (line->equals - line->from == name.size() && qstrnicmp(m_text.data() + line->from, name.data(), name.size()) == 0)
+            return std::string_view(m_text).substr(line->equals + 1, line->end - line->equals - 1);
     return {};
 }
 
 void FlatList::clear()
 {
-    m_text.resize(0); // keeps the memory for the next part
+    m_text.clear(); // keeps the memory for the next part
     m_lines.clear();
     m_ordered = true;
 }
 
 QByteArray FlatList::toFile() const
 {
-    return byteOrderMark + m_text;
+    return byteOrderMark + QByteArray::fromStdString(m_text);
 }
 
 FlatList FlatList::fromFile(const QByteArray &content)
@@ -79,8 +80,8 @@ FlatList FlatList::fromFile(const QByteArray &content)
     FlatList list;
     for (const QByteArray &line : (content.startsWith(byteOrderMark) ? content.mid(3) : content).split('\n'))
         if (const qsizetype equals = line.indexOf('='); equals >= 0)
-            list.put(QByteArrayView(line).first(equals),
-                QString::fromUtf8(QByteArrayView(line).sliced(equals + 1, line.size() - equals - 1 - line.endsWith('\r'))));
+            list.put(line.left(equals).toStdString(),
+                QString::fromUtf8(line.mid(equals + 1, line.size() - equals - 1 - line.endsWith('\r'))));
     return list;
 }
 
@@ -97,7 +98,7 @@ struct Name
 {
     struct Part
     {
-        QByteArray text;
+        std::string text;
         char counter = 0;
     };
     std::vector<Part> parts;
@@ -107,16 +108,14 @@ struct Name
     explicit Name(const QByteArray &written) : builtIn(builtIns.value(written))
     {
         const qsizetype bracket = written.endsWith(']') ? written.lastIndexOf('[') : -1;
-        parts.push_back({written.left(bracket + 1), 0});
-        if (bracket < 0) {
-            parts.front().text = written;
+        parts.push_back({(bracket < 0 ? written : written.left(bracket + 1)).toStdString(), 0});
+        if (bracket < 0)
             return;
-        }
         for (const QByteArray &index : written.mid(bracket + 1, written.size() - bracket - 2).split(',')) {
             if (parts.size() > 1)
                 parts.push_back({",", 0});
             if (!index.isEmpty() && index.front() >= '0' && index.front() <= '9')
-                parts.push_back({index, 0});
+                parts.push_back({index.toStdString(), 0});
             else
                 parts.push_back({{}, index.size() == 1 ? index.front() : '\0'});
         }
@@ -128,7 +127,7 @@ struct Name
 struct Piece
 {
     enum Kind { Component, Data, Text, Value, Choice } kind;
-    QByteArray text, otherwise; // the two texts of a choice
+    std::string text, otherwise; // the two texts of a choice
     Name name;
 };
 
@@ -176,7 +175,7 @@ std::vector<Piece> segmentPieces(const QByteArray &body, int line)
             const QByteArray name = body.mid(i + 1, close - i - 1);
             if (name.startsWith('#')) {
                 const QList<QByteArray> texts = name.split('#') << QByteArray() << QByteArray();
-                pieces.push_back({Piece::Choice, texts.at(2), texts.at(3), Name(texts.at(1))});
+                pieces.push_back({Piece::Choice, texts.at(2).toStdString(), texts.at(3).toStdString(), Name(texts.at(1))});
             } else {
                 pieces.push_back({Piece::Value, {}, {}, Name(name)});
             }
@@ -289,8 +288,7 @@ struct Tally
 class Encoder
 {
 public:
-    Encoder(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &out)
-        : m_syntax(syntax), m_lines(lines), m_out(out), m_maps {&map}
+    Encoder(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines) : m_syntax(syntax), m_lines(lines), m_maps {&map}
     {
         if (syntax.charSet == 'A' || syntax.charSet == 'Y')
             m_syntax.segment = '\'', m_syntax.component = ':', m_syntax.data = '+';
@@ -300,21 +298,22 @@ public:
 
     // Everything below returns the number of values found in the lines.
     int group(const QByteArray &name, bool conditional, Tally &tally);
+    const std::string &text() const { return m_out; }
 
 private:
     int items(const EdiMap::Section &section, Tally &tally);
     int include(const Item &item, bool conditional, Tally &tally);
     int segment(const Item &item, bool conditional, Tally &tally);
     int value(const Name &name, const Tally &tally); // into m_value
-    QByteArray builtIn(BuiltIn kind, const Tally &tally) const;
+    std::string builtIn(BuiltIn kind, const Tally &tally) const;
+    char letter(char c) const { return m_syntax.charSet == 'A' && c >= 'a' && c <= 'z' ? c - 32 : c; } // set A has capitals only
     int counter(char name) const; // of the outermost item with this name; 0 when there is none
 
     EdiSyntax m_syntax;
     const FlatList &m_lines;
-    QByteArray &m_out;
     QList<const EdiMap *> m_maps; // the map itself, then those it includes
     std::vector<std::pair<char, int>> m_counters;
-    QByteArray m_key, m_value;
+    std::string m_out, m_key, m_value;
 };
 
 int Encoder::group(const QByteArray &name, bool conditional, Tally &tally)
@@ -323,13 +322,13 @@ int Encoder::group(const QByteArray &name, bool conditional, Tally &tally)
         throw Error("The map's sections contain each other.");
     for (const EdiMap *map : std::as_const(m_maps))
         if (const EdiMap::Section *section = map->section(name)) {
-            const qsizetype start = m_out.size();
+            const size_t start = m_out.size();
             Tally own;
             const int found = items(*section, own);
             if (found || !conditional)
                 tally.add(own);
             else
-                m_out.truncate(start);
+                m_out.resize(start);
             return found;
         }
     return 0;
@@ -359,10 +358,10 @@ int Encoder::items(const EdiMap::Section &section, Tally &tally)
 int Encoder::include(const Item &item, bool conditional, Tally &tally)
 {
     value(item.field, tally);
-    if (m_value.isEmpty())
+    if (m_value.empty())
         return 0;
     static const QRegularExpression plainName("\\A[A-Za-z0-9_-]+\\z");
-    const QString name = QString::fromUtf8(m_value);
+    const QString name = QString::fromStdString(m_value);
     if (!plainName.match(name).hasMatch())
         throw Error(QStringLiteral("\"%1\" is no name of a map.").arg(name));
     const EdiMap included((m_maps.front()->folder().isEmpty() ? QString() : m_maps.front()->folder() + '/') + name + ".MAP");
@@ -374,12 +373,12 @@ int Encoder::include(const Item &item, bool conditional, Tally &tally)
 
 int Encoder::segment(const Item &item, bool conditional, Tally &tally)
 {
-    const qsizetype start = m_out.size();
+    const size_t start = m_out.size();
     int found = 0, dataWaiting = 0, componentsWaiting = 0;
     bool placeholders = false;
     // Separators wait until a text follows them, so that empty elements at an end are never written.
-    const auto text = [&](const QByteArray &written) {
-        if (written.isEmpty())
+    const auto text = [&](const std::string &written) {
+        if (written.empty())
             return;
         m_out.append(std::exchange(dataWaiting, 0), m_syntax.data);
         m_out.append(std::exchange(componentsWaiting, 0), m_syntax.component);
@@ -403,56 +402,55 @@ int Encoder::segment(const Item &item, bool conditional, Tally &tally)
             break;
         case Piece::Choice: {
             placeholders = true;
-            const QByteArray &chosen = value(piece.name, tally) ? piece.text : piece.otherwise;
-            found += !chosen.isEmpty();
-            text(m_syntax.charSet == 'A' ? chosen.toUpper() : chosen);
+            std::string chosen = value(piece.name, tally) ? piece.text : piece.otherwise;
+            found += !chosen.empty();
+            std::ranges::transform(chosen, chosen.begin(), [&](char c) { return letter(c); });
+            text(chosen);
             break;
         }
         }
     if (conditional && placeholders && !found) {
-        m_out.truncate(start);
+        m_out.resize(start);
         return 0;
     }
-    m_out.append(m_syntax.segment);
+    m_out += m_syntax.segment;
     tally.add({1, item.header});
     return found;
 }
 
 int Encoder::value(const Name &name, const Tally &tally)
 {
-    m_key.resize(0);
+    m_key.clear();
     if (const int message = counter('*'))
-        m_key.append(QByteArray::number(message)).append(':');
+        m_key += std::to_string(message) + ':';
     for (const Name::Part &part : name.parts) {
-        m_key.append(part.text);
+        m_key += part.text;
         if (const int index = part.counter ? counter(part.counter) : 0)
-            m_key.append(QByteArray::number(index));
+            m_key += std::to_string(index);
     }
-    const QByteArrayView stored = m_lines.value(m_key);
-    m_value.resize(0);
-    if (stored.isEmpty()) {
+    const std::string_view stored = m_lines.value(m_key);
+    m_value.clear();
+    if (stored.empty()) {
         m_value = builtIn(name.builtIn, tally);
         return 0;
     }
     const bool releases = m_syntax.charSet != 'C'; // set C separates with control characters that no text may hold
-    for (char c : stored) {
+    for (const char c : stored) {
         const bool service = c == m_syntax.segment || c == m_syntax.component || c == m_syntax.data
             || (releases && (c == m_syntax.release || (c == m_syntax.repetition && c != ' ')));
         if (service && releases)
-            m_value.append(m_syntax.release);
-        if (m_syntax.charSet == 'A' && c >= 'a' && c <= 'z')
-            c -= 32;
-        m_value.append(service && !releases ? ' ' : c);
+            m_value += m_syntax.release;
+        m_value += service && !releases ? ' ' : letter(c);
     }
     return 1;
 }
 
-QByteArray Encoder::builtIn(BuiltIn kind, const Tally &tally) const
+std::string Encoder::builtIn(BuiltIn kind, const Tally &tally) const
 {
-    const auto now = [](const char *format) { return QDateTime::currentDateTime().toString(format).toLatin1(); };
+    const auto now = [](const char *format) { return QDateTime::currentDateTime().toString(format).toStdString(); };
     switch (kind) {
     case BuiltIn::SegCount:
-        return QByteArray::number(tally.segments + 1);
+        return std::to_string(tally.segments + 1);
     case BuiltIn::Date8:
         return now("yyyyMMdd");
     case BuiltIn::Date6:
@@ -460,11 +458,11 @@ QByteArray Encoder::builtIn(BuiltIn kind, const Tally &tally) const
     case BuiltIn::Time4:
         return now("HHmm");
     case BuiltIn::CharSet:
-        return QByteArray("UNO") + m_syntax.charSet;
+        return std::string("UNO") + m_syntax.charSet;
     case BuiltIn::MsgNum:
-        return counter('*') ? QByteArray::number(counter('*')) : QByteArray();
+        return counter('*') ? std::to_string(counter('*')) : std::string();
     case BuiltIn::MsgCount:
-        return QByteArray::number(tally.messages);
+        return std::to_string(tally.messages);
     case BuiltIn::None:
         break;
     }
@@ -484,7 +482,9 @@ int Encoder::counter(char name) const
 int EncodeEDI_EX(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &out)
 {
     Tally tally;
-    Encoder(syntax, map, lines, out).group("MSG", false, tally);
+    Encoder encoder(syntax, map, lines);
+    encoder.group("MSG", false, tally);
+    out.append(encoder.text().data(), encoder.text().size());
     return tally.segments + 1;
 }
 

@@ -4,6 +4,7 @@
 #include "platform/data/error.h"
 
 #include <memory>
+#include <string>
 #include <QByteArray>
 #include <QStringList>
 #include <vector>
@@ -20,10 +21,10 @@ class FlatList
 {
 public:
     // A line break in a value becomes a blank, so that no value can forge a line.
-    void put(QByteArrayView name, QStringView value);
-    QByteArrayView value(QByteArrayView name) const; // empty when there is none
+    void put(std::string_view name, QStringView value);
+    std::string_view value(std::string_view name) const; // empty when there is none
 
-    bool isEmpty() const { return m_text.isEmpty(); }
+    bool isEmpty() const { return m_text.empty(); }
     void clear();
 
     // The lines as a file holds them, in the order written: UTF-8 with a byte-order mark, ended by CR LF.
@@ -34,9 +35,9 @@ private:
     struct Line
     {
         quint64 hash;
-        qsizetype from, equals, end;
+        size_t from, equals, end;
     };
-    QByteArray m_text;
+    std::string m_text;
     mutable std::vector<Line> m_lines; // ordered by hash once they have been asked for
     mutable bool m_ordered = true;
 };

@@ -177,8 +177,9 @@ void Frame::translate(const QString &map)
         m_written += '[' + map.toLatin1() + "]\r\n" + lines.list().toFile().mid(3);
     QString error;
     int segments = 1;
-    const int code = ToEDI_EX(
-        m_syntax, m_maps.try_emplace(map, mapFile(map)).first->second, lines.list(), m_interchange.text, error, segments);
+    const auto known = m_maps.find(map);
+    const EdiMap &ediMap = known != m_maps.end() ? known->second : m_maps.emplace(map, mapFile(map)).first->second;
+    const int code = ToEDI_EX(m_syntax, ediMap, lines.list(), m_interchange.text, error, segments);
     m_segments += segments - 1;
     lines.clear();
     if (code && m_type.signaturePart)

@@ -70,7 +70,7 @@ void Lines::put(const char *name, Index index, const QString &value)
     char separator = '[';
     for (int number : index) {
         m_name += separator;
-        m_name += QByteArray::number(number);
+        m_name += std::to_string(number);
         separator = ',';
     }
     if (index.size())
@@ -88,7 +88,7 @@ void Lines::fields(const Row &row, Index index, std::initializer_list<Field> fie
 void Lines::pieces(const char *name, Index index, const QStringList &pieces, int from)
 {
     for (const QString &piece : pieces)
-        put((name + QByteArray::number(from++)).constData(), index, piece);
+        put((name + std::to_string(from++)).c_str(), index, piece);
 }
 
 void Lines::address(const char *name, int party, const Row &row, const char *columns)

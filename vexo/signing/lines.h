@@ -24,7 +24,7 @@ class Lines
 public:
     using Index = std::initializer_list<int>; // NAME[1,2]
 
-    void setPrefix(const QByteArray &prefix) { m_prefix = prefix; } // of the lines that follow
+    void setPrefix(const std::string &prefix) { m_prefix = prefix; } // of the lines that follow
 
     void put(const char *name, const QString &value) { put(name, {}, value); }
     void put(const char *name, Index index, const QString &value);
@@ -58,7 +58,7 @@ public:
     void clear() { m_list.clear(); }
 
 private:
-    QByteArray m_prefix, m_name;
+    std::string m_prefix, m_name;
     FlatList m_list;
 };
 

@@ -55,10 +55,11 @@ QStringList argumentsAt(const QString &code, qsizetype from)
 // Literal keys of an expression such as `late ? "MSG_A" : "MSG_B"`; none when it is put together from pieces.
 QStringList keysOf(const QString &expression)
 {
-    static const QRegularExpression key("\"([A-Z0-9][A-Z0-9_ ]*)\"");
+    static const QRegularExpression key("\"([A-Z0-9][A-Z0-9_ ]*)\""),
+        other("\\w\\(\"[^\"]*\"\\)|[=!]= *\"[^\"]*\""); // columns, codes
     QStringList keys;
     if (!expression.contains('+') && !expression.contains('%'))
-        for (auto it = key.globalMatch(expression); it.hasNext();)
+        for (auto it = key.globalMatch(QString(expression).remove(other)); it.hasNext();)
             keys << it.next().captured(1);
     return keys;
 }

@@ -11,7 +11,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-bool askFirstUser()
+Login askFirstUser()
 {
     static const Texts texts("ovra.lng");
     QDialog dialog;
@@ -38,6 +38,8 @@ bool askFirstUser()
     again->setEchoMode(QLineEdit::Password);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     form->addRow(buttons);
+    form->setContentsMargins(24, 20, 24, 16);
+    form->setVerticalSpacing(10);
     applyCaptions(&dialog);
     dialog.setMinimumWidth(420);
     QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
@@ -50,5 +52,5 @@ bool askFirstUser()
             dialog.accept();
         }
     });
-    return dialog.exec() == QDialog::Accepted;
+    return dialog.exec() == QDialog::Accepted ? Login {user->text(), password->text()} : Login();
 }

@@ -76,7 +76,7 @@ MainWindow::MainWindow()
     splitter->addWidget(m_tree);
     splitter->addWidget(m_views);
     splitter->setStretchFactor(1, 1);
-    splitter->setSizes({280, 900});
+    splitter->setSizes({310, 900});
     splitter->setChildrenCollapsible(false);
     setCentralWidget(splitter);
 

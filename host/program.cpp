@@ -47,11 +47,10 @@ void loadModules()
     }
 }
 
-struct Login
+Login loginFromEnvironment()
 {
-    QString user = qEnvironmentVariable("OVRA_USER"), password = qEnvironmentVariable("OVRA_PASSWORD");
-    bool isGiven() const { return !user.isEmpty() && !password.isEmpty(); }
-};
+    return {qEnvironmentVariable("OVRA_USER"), qEnvironmentVariable("OVRA_PASSWORD")};
+}
 
 // Asks on the terminal, without showing what is typed when it is secret.
 QString ask(const char *question, bool secret)
@@ -75,7 +74,7 @@ QString ask(const char *question, bool secret)
 
 void createFirstUser()
 {
-    const Login given;
+    const Login given = loginFromEnvironment();
     const QString user = given.user.isEmpty() ? ask("User ID of the first user: ", false) : given.user;
     createUser(user, given.password.isEmpty() ? ask("Password: ", true) : given.password);
 }
@@ -86,7 +85,7 @@ int setUp(const QString &folder, bool demo)
     const int added = setUpDatabase();
     if (demo)
         fillDemo();
-    if (!hasUsers() && (!demo || Login().isGiven()))
+    if (!hasUsers() && (!demo || loginFromEnvironment().isGiven()))
         createFirstUser();
     std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready, " << added
               << " tables, columns and rows added\n";
@@ -118,14 +117,18 @@ int runWindows(const QString &folder, bool demo)
     if (sSMTPHost.isEmpty())
         sSMTPHost = data.parameter("SERVER", "DEFAULT_SMTP");
     loadModules();
-    Login login;
+    Login login = loginFromEnvironment();
     if (demo) {
         fillDemo();
         if (!login.isGiven())
             login = {"DEMO", renewDemoPassword("DEMO")};
     }
-    if (!hasUsers() && !askFirstUser())
-        return 1;
+    if (!hasUsers()) {
+        if (login.isGiven())
+            createUser(login.user, login.password);
+        else if (login = askFirstUser(); !login.isGiven())
+            return 1;
+    }
     if (!logIn(login))
         return 1;
     MainWindow window;

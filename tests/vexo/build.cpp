@@ -265,6 +265,12 @@ TEST_F(BuildTest, FailuresSayWhatCouldNotBeBuilt)
     EXPECT_EQ(failure({"EMCM01", {"EMPTY"}}), "The message has no bill of lading");
     EXPECT_EQ(failure({"EMCM01", {"NONE"}}), "The message could not be read");
     EXPECT_EQ(failure({"EMDR01", {"NONE"}}), "Error 1. The message could not be read");
+    // What had been written when it failed stays for whoever looks for the fault.
+    try {
+        buildInterchange({"EMCM01", {"EMPTY"}}, {.reference = "MVE1", .debugFolder = folder.path()});
+    } catch (const BuildError &) { }
+    EXPECT_TRUE(contentOf(folder.filePath("MVE1.AP")).startsWith("[EMCM01_1]\r\nCHARSET=UNOA\r\n"));
+    EXPECT_TRUE(contentOf(folder.filePath("MVE1.EDI")).startsWith("UNB+UNOA:4+DEMO001"));
     data.parameters.remove("SYNTAX/EMQR01");
     EXPECT_TRUE(failure({"EMQR01", {"R1"}}).contains("SYNTAX"));
     db.run("ALTER TABLE M_MASTER RENAME TO elsewhere");

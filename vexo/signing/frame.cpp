@@ -182,6 +182,8 @@ void Frame::translate(const QString &map)
     const int code = ToEDI_EX(m_syntax, ediMap, lines.list(), m_interchange.text, error, segments);
     m_segments += segments - 1;
     lines.clear();
+    if (error.isEmpty())
+        error = map + ".MAP"; // a fault in the map itself
     if (code && m_type.signaturePart)
         throw failure(code, texts("ERR_TOEDIEX", error), texts.log("ERR_TOEDIEX", error));
     if (code)

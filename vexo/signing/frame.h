@@ -24,7 +24,8 @@ public:
 
     void open(const Row &header); // before the body
     void close(); // after it
-    // Manifests are translated in parts as they are written, so that no list grows with them: each has a map of its own.
+    // Manifests are translated in parts as they are written, so that no list grows with them: each part has a map of its own.
+    // Other messages are translated whole by close().
     void translate(int part);
 
     Interchange finished() const;

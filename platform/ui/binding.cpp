@@ -66,9 +66,7 @@ void Binding::load()
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     const bool date = m_spec.kind == FieldKind::Date;
     m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
-    show(!open     ? QString()
-            : date ? m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd")
-                   : m_data->text(m_spec.column));
+    show(!open ? QString() : date ? m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd") : m_data->text(m_spec.column));
     applyReadOnly();
 }
 
@@ -82,8 +80,8 @@ void Binding::show(const QString &text)
             edit->setCursorPosition(0);
         }
     } else if (auto *memo = qobject_cast<QPlainTextEdit *>(m_control)) {
-        if (memo->toPlainText() != text)
-            memo->setPlainText(text);
+        if (memo->toPlainText() != wrapped(text))
+            memo->setPlainText(wrapped(text));
     } else if (auto *box = qobject_cast<QComboBox *>(m_control)) {
         int at = box->findData(text, Qt::UserRole, Qt::MatchFixedString);
         if (at < 0 && !text.isEmpty()) { // a code that the list doesn't know stays what it is
@@ -104,7 +102,7 @@ QString Binding::text() const
     if (const auto *edit = qobject_cast<QLineEdit *>(m_control))
         return edit->text();
     if (const auto *memo = qobject_cast<QPlainTextEdit *>(m_control))
-        return memo->toPlainText();
+        return memo->toPlainText().remove('\n');
     if (const auto *box = qobject_cast<QComboBox *>(m_control))
         return box->currentData().toString();
     if (const auto *check = qobject_cast<QCheckBox *>(m_control))
@@ -116,7 +114,9 @@ QString Binding::text() const
 
 void Binding::enter(const QString &text)
 {
+    const QString before = m_last;
     show(text);
+    m_last = before;
     typed(text);
 }
 
@@ -131,7 +131,7 @@ QString Binding::limited(QString text, int &caret) const
     }
     if (m_spec.upperCase && text.toUpper().size() == text.size())
         text = text.toUpper();
-    if (*m_spec.picture && !m_picture.match(text).hasMatch()) {
+    if (m_picture.isValid() && !m_picture.pattern().isEmpty() && !m_picture.match(text).hasMatch()) {
         caret = qMax(0, caret - int(text.size() - m_last.size()));
         return m_last;
     }
@@ -142,6 +142,29 @@ QString Binding::limited(QString text, int &caret) const
         caret = from;
     }
     return text;
+}
+
+QString Binding::wrapped(const QString &text) const
+{
+    if (!m_spec.wrap)
+        return text;
+    QStringList lines;
+    for (qsizetype at = 0; at < text.size(); at += m_spec.wrap)
+        lines << text.mid(at, m_spec.wrap);
+    return lines.join('\n');
+}
+
+void Binding::stepOverBreak(int key)
+{
+    auto *memo = static_cast<QPlainTextEdit *>(m_control);
+    QTextCursor cursor = memo->textCursor();
+    if (cursor.hasSelection())
+        return;
+    if (key == Qt::Key_Backspace && cursor.atBlockStart())
+        cursor.movePosition(QTextCursor::PreviousCharacter);
+    else if (key == Qt::Key_Delete && cursor.atBlockEnd())
+        cursor.movePosition(QTextCursor::NextCharacter);
+    memo->setTextCursor(cursor);
 }
 
 void Binding::typed(const QString &raw)
@@ -159,10 +182,12 @@ void Binding::typed(const QString &raw)
         QTextCursor cursor = memo->textCursor();
         int caret = cursor.position();
         text = limited(raw, caret);
-        if (text != raw) {
-            memo->setPlainText(text);
+        if (const QString shown = wrapped(text); shown != raw) {
+            memo->setPlainText(shown);
+            if (m_spec.wrap && caret > 0)
+                caret += (caret - 1) / m_spec.wrap;
             cursor = memo->textCursor();
-            cursor.setPosition(qBound(0, caret, int(text.size())));
+            cursor.setPosition(qBound(0, caret, int(shown.size())));
             memo->setTextCursor(cursor);
         }
     }
@@ -183,7 +208,7 @@ void Binding::store(const QString &text)
         if (m_spec.kind != FieldKind::Date || text.isEmpty())
             m_data->setText(m_spec.column, text);
         else if (const QDate date = dateFromText(text); date.isValid())
-            m_data->setValue(m_spec.column, date.startOfDay());
+            m_data->setValue(m_spec.column, QDateTime(date, m_data->toDateTime(m_spec.column).time())); // the hour stays
         else
             m_unfinished = true;
     } catch (const Error &) {
@@ -247,6 +272,8 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
         }
         if (m_spec.kind == FieldKind::Memo && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter))
             return true;
+        if (m_spec.wrap && (key->key() == Qt::Key_Backspace || key->key() == Qt::Key_Delete))
+            stepOverBreak(key->key());
     }
     if (event->type() == QEvent::FocusOut && !m_unfinished && m_spec.kind != FieldKind::Memo && !box)
         load(); // "12." and "26/1/5" read as they are stored

@@ -8,7 +8,8 @@
 #include <QRegularExpression>
 #include <QWidget>
 
-class Binding : public QObject {
+class Binding : public QObject
+{
     Q_OBJECT
 public:
     // Takes QLineEdit, QPlainTextEdit, QComboBox (codes as item data), QCheckBox or QLabel. It lives as long as the control.
@@ -31,6 +32,8 @@ protected:
 private:
     void typed(const QString &text);
     QString limited(QString text, int &caret) const;
+    QString wrapped(const QString &text) const;
+    void stepOverBreak(int key); // Backspace and Delete take the character beyond a shown line break
     void show(const QString &text);
     void store(const QString &text);
     void applyReadOnly();

@@ -25,7 +25,8 @@ enum class FieldKind {
     Grid // rows of another dataset: see Form::grid
 };
 
-struct FieldSpec {
+struct FieldSpec
+{
     const char *control = ""; // its object name, by which findings, captions and tests know it
     const char *column = ""; // empty: the window itself fills the control
     FieldKind kind = FieldKind::Edit;
@@ -39,9 +40,11 @@ struct FieldSpec {
     const char *mark = ""; // object name of the sign that the field must be filled
     const char *button = ""; // object name of a "..." button behind the control
     int rows = 2; // height of a Memo or a Grid in lines
+    int wrap = 0; // a Memo shows lines of this many characters; the stored text has no line breaks
 };
 
-struct CodeItem {
+struct CodeItem
+{
     QString code, text;
 };
 using CodeList = QList<CodeItem>;

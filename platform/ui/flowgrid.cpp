@@ -45,8 +45,7 @@ int FlowGrid::place(const QRect &rect, bool move) const
             used = height = 0;
         }
         const int left = int(unit * used), width = int(unit * (used + cell.span)) - left - gap;
-        const int wanted =
-            cell.item->hasHeightForWidth() ? cell.item->heightForWidth(width) : cell.item->sizeHint().height();
+        const int wanted = cell.item->hasHeightForWidth() ? cell.item->heightForWidth(width) : cell.item->sizeHint().height();
         if (move)
             cell.item->setGeometry(QRect(area.x() + left, y, width, wanted));
         height = qMax(height, wanted);

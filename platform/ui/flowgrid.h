@@ -3,20 +3,18 @@
 
 #include <QLayout>
 
-class FlowGrid : public QLayout {
+class FlowGrid : public QLayout
+{
 public:
     explicit FlowGrid(QWidget *parent = nullptr) : QLayout(parent) { }
     ~FlowGrid() override;
 
     void add(QWidget *widget, int twelfths);
 
-    void addItem(QLayoutItem *item) override { m_cells << Cell{item, 12}; }
+    void addItem(QLayoutItem *item) override { m_cells << Cell {item, 12}; }
     int count() const override { return int(m_cells.size()); }
     QLayoutItem *itemAt(int index) const override { return m_cells.value(index).item; }
-    QLayoutItem *takeAt(int index) override
-    {
-        return index < count() && index >= 0 ? m_cells.takeAt(index).item : nullptr;
-    }
+    QLayoutItem *takeAt(int index) override { return index < count() && index >= 0 ? m_cells.takeAt(index).item : nullptr; }
     Qt::Orientations expandingDirections() const override { return Qt::Horizontal; }
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override { return place(QRect(0, 0, width, 0), false); }
@@ -25,7 +23,8 @@ public:
     void setGeometry(const QRect &rect) override;
 
 private:
-    struct Cell {
+    struct Cell
+    {
         QLayoutItem *item = nullptr;
         int span = 12;
     };

@@ -27,6 +27,8 @@ QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
     switch (spec.kind) {
     case FieldKind::Memo: {
         auto *memo = new QPlainTextEdit(parent);
+        if (spec.wrap) // the lines shown are the field's own
+            memo->setLineWrapMode(QPlainTextEdit::NoWrap);
         memo->setFixedHeight(memo->fontMetrics().lineSpacing() * spec.rows + 12);
         return memo;
     }
@@ -96,7 +98,7 @@ Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, Code
 void Form::add(const FieldSpec &spec, QWidget *group)
 {
     const QString name = spec.control;
-    Cell cell{.spec = spec, .group = group};
+    Cell cell {.spec = spec, .group = group};
     cell.box = new QWidget(group);
     auto *rows = new QVBoxLayout(cell.box);
     rows->setContentsMargins({});
@@ -179,13 +181,10 @@ void Form::count(const Cell &cell)
     const auto *memo = qobject_cast<QPlainTextEdit *>(cell.control);
     if (!memo || !cell.counter)
         return;
-    const int limit = cell.spec.maxLength ? cell.spec.maxLength
-        : m_data.isActive()               ? m_data.width(cell.spec.column)
-                                          : 0;
-    const int length = int(memo->toPlainText().size());
+    const int limit = cell.spec.maxLength ? cell.spec.maxLength : m_data.isActive() ? m_data.width(cell.spec.column) : 0;
+    const int length = int(memo->toPlainText().remove('\n').size());
     const bool above = limit && length > limit;
-    cell.counter->setText(
-        limit ? QStringLiteral("%1%2 / %3").arg(above ? "! " : "").arg(length).arg(limit) : QString());
+    cell.counter->setText(limit ? QStringLiteral("%1%2 / %3").arg(above ? "! " : "").arg(length).arg(limit) : QString());
     colour(cell.counter, above ? QColor(Qt::red) : QColor());
 }
 
@@ -242,8 +241,8 @@ void Form::setShown(const QString &control, bool shown)
     Cell &one = cell(control);
     one.shown = shown;
     one.box->setVisible(shown);
-    const bool any = std::any_of(
-        m_cells.begin(), m_cells.end(), [&](const Cell &other) { return other.group == one.group && other.shown; });
+    const bool any =
+        std::any_of(m_cells.begin(), m_cells.end(), [&](const Cell &other) { return other.group == one.group && other.shown; });
     one.group->setVisible(any);
 }
 
@@ -261,7 +260,10 @@ void Form::setMandatory(const QString &control, bool mandatory)
     one.control->setAccessibleDescription(mandatory ? mandatoryText : QString());
 }
 
-bool Form::isMandatory(const QString &control) const { return !cell(control).mark->isHidden(); }
+bool Form::isMandatory(const QString &control) const
+{
+    return !cell(control).mark->isHidden();
+}
 
 void Form::markFinding(const QString &control)
 {
@@ -296,6 +298,11 @@ void Form::setText(const QString &control, const QString &text)
     }
 }
 
+void Form::setCaption(const QString &control, const QString &caption)
+{
+    cell(control).label->setText(caption);
+}
+
 void Form::enter(const QString &control, const QString &text)
 {
     if (Binding *binding = cell(control).binding)
@@ -316,4 +323,7 @@ const Form::Cell &Form::cell(const QString &control) const
     return *at;
 }
 
-Form::Cell &Form::cell(const QString &control) { return const_cast<Cell &>(std::as_const(*this).cell(control)); }
+Form::Cell &Form::cell(const QString &control)
+{
+    return const_cast<Cell &>(std::as_const(*this).cell(control));
+}

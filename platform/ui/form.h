@@ -16,7 +16,8 @@
 
 class QLabel;
 
-class Form : public QObject {
+class Form : public QObject
+{
     Q_OBJECT
 public:
     // Adds its controls to the page, whose layout it makes when there is none. It lives as long as the page.
@@ -32,6 +33,7 @@ public:
     void setMandatory(const QString &control, bool mandatory); // the sign, and the accessible description
     void markFinding(const QString &control); // points at one caption in red; an empty name clears it
 
+    void setCaption(const QString &control, const QString &caption); // where it depends on the data
     // What a control shows: the code of a drop-down, the value of a check box.
     QString text(const QString &control) const;
     void setText(const QString &control, const QString &text); // of a control without a column; stored by none
@@ -50,7 +52,8 @@ signals:
     void buttonClicked(const QString &control); // the "..." behind a control
 
 private:
-    struct Cell {
+    struct Cell
+    {
         FieldSpec spec;
         QWidget *control = nullptr, *box = nullptr, *group = nullptr;
         QLabel *label = nullptr, *mark = nullptr, *counter = nullptr;

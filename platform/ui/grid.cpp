@@ -11,7 +11,8 @@
 namespace {
 
 // Edits a cell as the same field would be edited on a form.
-class CellDelegate : public QStyledItemDelegate {
+class CellDelegate : public QStyledItemDelegate
+{
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
@@ -171,8 +172,8 @@ Grid::Grid(QWidget *parent) : QTableView(parent), m_model(new GridModel(this))
     });
 }
 
-void Grid::setRows(DataSet *rows, std::span<const GridColumn> columns,
-    const std::function<QString(const char *title)> &texts, const CodeLists &lists)
+void Grid::setRows(DataSet *rows, std::span<const GridColumn> columns, const std::function<QString(const char *title)> &texts,
+    const CodeLists &lists)
 {
     if (m_rows)
         m_rows->disconnect(this);
@@ -208,6 +209,14 @@ void Grid::setEditable(bool editable)
     if (!editable)
         horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
     setEditTriggers(editable ? DoubleClicked | EditKeyPressed | AnyKeyPressed | SelectedClicked : NoEditTriggers);
+}
+
+void Grid::showColumn(int column, bool shown)
+{
+    if (isColumnHidden(column) != shown)
+        return;
+    setColumnHidden(column, !shown);
+    share();
 }
 
 void Grid::setEmptyText(const QString &text)
@@ -261,8 +270,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
         emit removeRequested();
     else if (m_model->editable && (event->key() == Qt::Key_Insert || (event->key() == Qt::Key_Down && last)))
         emit appendRequested();
-    else if (!m_model->editable && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        && m_model->rowCount())
+    else if (!m_model->editable && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && m_model->rowCount())
         emit opened();
     else
         QTableView::keyPressEvent(event);
@@ -272,9 +280,10 @@ void Grid::share()
 {
     int total = 0;
     for (int i = 0; i < m_model->columnCount(); ++i)
-        total += m_model->column(i).share;
+        total += isColumnHidden(i) ? 0 : m_model->column(i).share;
     for (int i = 0; i < m_model->columnCount(); ++i)
-        setColumnWidth(i, qMax(40, (viewport()->width() - 1) * m_model->column(i).share / qMax(1, total)));
+        if (!isColumnHidden(i))
+            setColumnWidth(i, qMax(40, (viewport()->width() - 1) * m_model->column(i).share / qMax(1, total)));
 }
 
 void Grid::resizeEvent(QResizeEvent *event)

@@ -13,7 +13,8 @@
 #include <QTableView>
 #include <span>
 
-struct GridColumn {
+struct GridColumn
+{
     const char *column;
     const char *title; // text key
     int share = 10; // of the grid's width, next to the other columns' shares
@@ -23,20 +24,17 @@ struct GridColumn {
     bool upperCase = false;
 };
 
-class GridModel : public QAbstractTableModel {
+class GridModel : public QAbstractTableModel
+{
     Q_OBJECT
 public:
     using Display = std::function<QString(const DataSet &rows, const char *column, int row)>;
 
     explicit GridModel(QObject *parent) : QAbstractTableModel(parent) { }
-    void setRows(
-        DataSet *rows, std::span<const GridColumn> columns, const QStringList &titles, const QList<CodeList> &lists);
+    void setRows(DataSet *rows, std::span<const GridColumn> columns, const QStringList &titles, const QList<CodeList> &lists);
 
     int rowCount(const QModelIndex &parent = {}) const override;
-    int columnCount(const QModelIndex &parent = {}) const override
-    {
-        return parent.isValid() ? 0 : int(m_columns.size());
-    }
+    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_columns.size()); }
     QVariant data(const QModelIndex &index, int role) const override;
     bool setData(const QModelIndex &index, const QVariant &value, int role) override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
@@ -62,18 +60,20 @@ private:
     bool m_writing = false;
 };
 
-class Grid : public QTableView {
+class Grid : public QTableView
+{
     Q_OBJECT
 public:
     explicit Grid(QWidget *parent = nullptr);
 
-    void setRows(DataSet *rows, std::span<const GridColumn> columns,
-        const std::function<QString(const char *title)> &texts, const CodeLists &lists = {});
+    void setRows(DataSet *rows, std::span<const GridColumn> columns, const std::function<QString(const char *title)> &texts,
+        const CodeLists &lists = {});
     DataSet *rows() const { return m_rows; }
     GridModel &model() const { return *m_model; }
     QList<int> selectedRows() const; // the current row is always among them; rows of the dataset's view, ascending
     // Cells are typed in place, Insert (or Down behind the last row) adds a row, Delete asks for removal.
     void setEditable(bool editable);
+    void showColumn(int column, bool shown); // the others share the width
     void setEmptyText(const QString &text); // what an empty list says
     void flush(); // closes an open cell editor and keeps its text
 

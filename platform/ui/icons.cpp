@@ -41,6 +41,7 @@ QIcon icon(const QString &name)
     addDrawn(icon, drawing, QIcon::Normal);
     // On a selected row the drawing takes the colour of the row's text.
     static const QRegularExpression colours("#[0-9a-f]{6}");
-    addDrawn(icon, QString::fromUtf8(drawing).replace(colours, palette.color(QPalette::HighlightedText).name()).toUtf8(), QIcon::Selected);
+    addDrawn(icon, QString::fromUtf8(drawing).replace(colours, palette.color(QPalette::HighlightedText).name()).toUtf8(),
+        QIcon::Selected);
     return icon;
 }

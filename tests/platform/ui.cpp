@@ -18,15 +18,16 @@ constexpr FieldSpec fields[] = {
     {.control = "dbchxEstimate", .column = "ACTEST", .kind = FieldKind::Check, .items = "E,A"},
     {.control = "wdblkpcmbxLastCountry", .column = "LST_COUNTRY", .kind = FieldKind::Lookup, .list = "COUNTRY"},
     {.control = "gpbxRemarks", .kind = FieldKind::Group},
+    {.control = "mCargoDesc", .column = "EMPTY_WAGON", .kind = FieldKind::Memo, .span = 12, .wrap = 70},
     {.control = "dbmGlobal", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .maxLength = 350},
 };
 
-class FormTest : public DatabaseTest {
+class FormTest : public DatabaseTest
+{
 protected:
     FormTest()
     {
-        insertData(
-            "M_CM", {{"UMR", "U"}, {"MFT_REF_NO", "A LONG AIR REFERENCE"}, {"ACTEST", "E"}, {"LST_COUNTRY", "ZZ"}});
+        insertData("M_CM", {{"UMR", "U"}, {"MFT_REF_NO", "A LONG AIR REFERENCE"}, {"ACTEST", "E"}, {"LST_COUNTRY", "ZZ"}});
         data.open("M_CM", {{"UMR", "U"}});
         QObject::connect(&form, &Form::edited, [&](const QString &control) { edited << control; });
         page.show();
@@ -39,9 +40,7 @@ protected:
 
     DataSet data;
     QWidget page;
-    Form form{&page, data, fields, [](const QString &) {
-                  return CodeList{{"HK", "Hong Kong"}, {"NL", "Netherlands"}};
-              }};
+    Form form {&page, data, fields, [](const QString &) { return CodeList {{"HK", "Hong Kong"}, {"NL", "Netherlands"}}; }};
     QStringList edited;
 };
 
@@ -100,9 +99,36 @@ TEST_F(FormTest, AMemoStaysOneLineAndCountsInsteadOfCutting)
     EXPECT_EQ(memo->textCursor().position(), 411);
 }
 
+TEST_F(FormTest, AWrappedMemoStoresOneLine)
+{
+    auto *memo = control<QPlainTextEdit>("mCargoDesc");
+    QApplication::clipboard()->setText(QString(60, 'a') + '\t' + QString(40, 'b') + '\n' + QString(48, 'c'));
+    memo->paste();
+    const QString stored = QString(60, 'a') + QString(40, 'b') + QString(48, 'c');
+    EXPECT_EQ(data.text("EMPTY_WAGON"), stored);
+    const QStringList lines = memo->toPlainText().split('\n');
+    ASSERT_EQ(lines.size(), 3);
+    EXPECT_EQ(lines.at(0).size(), 70);
+    EXPECT_EQ(lines.at(2).size(), 8);
+
+    QTextCursor cursor = memo->textCursor();
+    cursor.setPosition(70);
+    memo->setTextCursor(cursor);
+    QTest::keyClicks(memo, "x");
+    EXPECT_EQ(data.text("EMPTY_WAGON"), QString(stored).insert(70, 'x'));
+    EXPECT_EQ(memo->toPlainText().at(memo->textCursor().position() - 1), 'x');
+    // At the start of a shown line Backspace takes the last character of the line above.
+    cursor = memo->textCursor();
+    cursor.setPosition(71);
+    memo->setTextCursor(cursor);
+    QTest::keyClick(memo, Qt::Key_Backspace);
+    EXPECT_EQ(data.text("EMPTY_WAGON"), QString(stored).replace(69, 1, 'x'));
+}
+
 TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)
 {
     form.setShown("dbmGlobal", false);
+    form.setShown("mCargoDesc", false);
     EXPECT_FALSE(form.isShown("gpbxRemarks"));
     form.setMandatory("wRefNo", true);
     EXPECT_TRUE(control<QWidget>("lblMD_ManifestRef")->isVisible());

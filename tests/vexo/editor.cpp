@@ -1,0 +1,273 @@
+#include "commkit/CustDialogs.h"
+#include "tests/support/database.h"
+#include "vexo/manifest/cargomanifest.h"
+#include "vexo/manifest/editor/page.h"
+#include "vexo/manifest/editor/records.h"
+#include "vexo/manifest/vexo_main.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTest>
+
+namespace {
+
+const NodePath general {General}, bills {Master}, bill3 {Master, 3}, item1 {Master, 3, 0, 1, 0, 1};
+
+class EditorTest : public DatabaseTest
+{
+protected:
+    EditorTest()
+    {
+        aVexo_common = &common;
+        insertData("M_CM",
+            {{"UMR", "U"}, {"SID", "S"}, {"VERSION", 1}, {"STATEMENT", "1"}, {"TXPRT_MODE", "1"}, {"IO_BOUND", "I"},
+                {"MASTER_SEQ", 4}});
+        insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF", "CON_SEQ"},
+            {{"U", 1, "AB1", 1}, {"U", 2, "ab12", 1}, {"U", 3, "XAB", 2}});
+        insertData("M_CNSGNT", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_SEQ", 2}});
+        insertData("M_CARGO", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"GOOD_DESC", "A_1"}});
+        BuildManifestTree("U");
+    }
+    ~EditorTest() override
+    {
+        delete frmCargoManifest;
+        aVexo_common = nullptr;
+    }
+    QString usersOn(const NodePath &node) { return selectRow("M_TREE", outlineRow(key, node)).text("LOCK_USR"); }
+    QString usersOfManifest() { return selectRow("M_CM", key.where()).text("LOCK_USR"); }
+    // Clicks are answered from the event loop.
+    void click(const NodePath &node)
+    {
+        auto *tree = frmCargoManifest->findChild<OutlineView *>("VSTree");
+        tree->setCurrentIndex(static_cast<OutlineModel *>(tree->model())->find(node));
+        QCoreApplication::processEvents();
+    }
+    template <class T = RecordPage>
+    T &page()
+    {
+        return *qobject_cast<T *>(frmCargoManifest->page());
+    }
+    void type(const char *control, const QString &text)
+    {
+        QWidget *field = page().form().control(control);
+        field->setFocus();
+        QTest::keyClicks(field, text);
+    }
+
+    TVexo_common common;
+    const MessageKey key {"EMCM01", {"U"}};
+};
+
+}
+
+TEST_F(EditorTest, WhoIsFirstOnANodeEditsIt)
+{
+    TfrmCargoManifest *first = openCargoManifest("U");
+    EXPECT_EQ(usersOfManifest(), "U1;");
+    data.user = "XU1"; // ends like the other one
+    TfrmCargoManifest second("U");
+    EXPECT_EQ(usersOfManifest(), "U1;XU1;");
+    EXPECT_EQ(usersOn(general), "U1;XU1;");
+    EXPECT_TRUE(second.isReadOnly());
+    EXPECT_FALSE(first->isReadOnly());
+
+    data.user = "U1";
+    EXPECT_TRUE(first->moveTo(bill3));
+    EXPECT_EQ(usersOn(general), "XU1;");
+    EXPECT_EQ(usersOn(bill3), "U1;");
+
+    data.user = "XU1";
+    second.setAttribute(Qt::WA_DeleteOnClose, false);
+    EXPECT_TRUE(second.close());
+    EXPECT_EQ(usersOfManifest(), "U1;");
+    data.user = "U1";
+    EXPECT_TRUE(first->close());
+    EXPECT_EQ(usersOfManifest(), "");
+    EXPECT_EQ(usersOn(bill3), "");
+    EXPECT_TRUE(frmCargoManifest.isNull());
+}
+
+TEST_F(EditorTest, AFailedSaveKeepsTheEditsAndTheNode)
+{
+    openCargoManifest("U")->moveTo(item1);
+    type("dbmShipMarks", "NO MARKS");
+    DataSet &documents = common.adsM_SD;
+    documents.append({{"DOC_REF", "D1"}});
+    refuse("UPDATE", "M_CARGO");
+    data.entries.clear();
+    MessageAnswers answers {mrYes};
+    click(general);
+    EXPECT_EQ(answers.messages().size(), 2); // the question, and one error
+    EXPECT_EQ(frmCargoManifest->node(), item1);
+    EXPECT_EQ(countRows("M_SD", key.where()), 0);
+    ASSERT_EQ(data.entries.size(), 1);
+    EXPECT_TRUE(data.entries.first().contains("FAILED"));
+
+    allow("M_CARGO");
+    EXPECT_TRUE(frmCargoManifest->page()->save());
+    EXPECT_EQ(selectRow("M_SD", key.where()).toInt("SD_ID"), 1);
+    const Row cargo = selectRow("M_CARGO", key.where());
+    EXPECT_EQ(cargo.toInt("SD_SEQ"), 2);
+    EXPECT_EQ(cargo.text("MARKS_NOS"), "NO MARKS");
+}
+
+TEST_F(EditorTest, TheSaveQuestionIsHeeded)
+{
+    openCargoManifest("U")->moveTo(bill3);
+    type("wTraffic", "T");
+    {
+        MessageAnswers answers {mrCancel};
+        click(bills);
+        EXPECT_EQ(frmCargoManifest->node(), bill3);
+        EXPECT_EQ(page().form().text("wTraffic"), "T");
+        EXPECT_FALSE(frmCargoManifest->close());
+        EXPECT_EQ(usersOfManifest(), "U1;");
+    }
+    MessageAnswers answers {mrNo};
+    click(bills);
+    EXPECT_EQ(frmCargoManifest->node(), bills);
+    EXPECT_TRUE(selectRow("M_MASTER", {{"UMR", "U"}, {"MASTER_ID", 3}}).isNull("TRAFFIC"));
+}
+
+TEST_F(EditorTest, ASaveTakesTheValidationBack)
+{
+    updateData("M_CM", {{"STATUS", 494}, {"VALIDATING", true}}, key.where());
+    openCargoManifest("U")->moveTo(bill3);
+    EXPECT_TRUE(page().save());
+    const Row manifest = selectRow("M_CM", key.where());
+    EXPECT_EQ(manifest.toInt("STATUS"), 269); // queried, sent, signed, prepared
+    EXPECT_FALSE(manifest.toBool("VALIDATING"));
+}
+
+TEST_F(EditorTest, RecordsAreAddedAtEveryLevelAndDeletedWithWhatIsBelow)
+{
+    updateData("M_MASTER", {{"CON_SEQ", 1}}, {{"UMR", "U"}, {"MASTER_ID", 3}}); // lags behind: consignment 1 exists
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    editor->moveTo({Master, 1});
+    EXPECT_TRUE(editor->addRecord(1));
+    EXPECT_EQ(editor->node(), (NodePath {Master, 1, 0, 1}));
+    EXPECT_TRUE(editor->addRecord(2));
+    EXPECT_EQ(editor->node(), (NodePath {Master, 1, 0, 1, 0, 1}));
+    type("mCargoDesc", "TOYS");
+    EXPECT_TRUE(page().save());
+    editor->moveTo(bill3);
+    EXPECT_TRUE(editor->addRecord(1));
+    EXPECT_EQ(editor->node(), (NodePath {Master, 3, 0, 2}));
+    EXPECT_EQ(selectRow("M_MASTER", {{"UMR", "U"}, {"MASTER_ID", 3}}).toInt("CON_SEQ"), 3);
+
+    refuse("DELETE", "M_CARGO");
+    const Transaction aborted;
+    EXPECT_THROW(deleteRecord(cargoManifest, key, 0, {1}), Error);
+}
+
+TEST_F(EditorTest, DeletingTheLastRecordTakesItsFolder)
+{
+    {
+        Transaction t;
+        deleteRecord(cargoManifest, key, 1, {3, 1});
+        t.commit();
+    }
+    EXPECT_EQ(countRows("M_CARGO", key.where()), 0);
+    EXPECT_EQ(countRows("M_TREE", outlineBranch(key, {Master, 3, 0})), 0);
+    EXPECT_FALSE(selectRow("M_TREE", outlineRow(key, bill3)).toBool("HAS_CHILD"));
+    EXPECT_TRUE(selectRow("M_TREE", outlineRow(key, bills)).toBool("HAS_CHILD"));
+}
+
+TEST_F(EditorTest, CaptionsNameTheHouseReferences)
+{
+    insertData("M_CNSGNT", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 7}, {"HSE_REF1", "A"}, {"HSE_REF3", "C"}});
+    BuildManifestTree("U");
+    openCargoManifest("U")->moveTo({Master, 3, 0, 7});
+    EXPECT_TRUE(page().form().isShown("wdbedtHseRef4"));
+    EXPECT_FALSE(page().form().isShown("wdbedtHseRef5"));
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(selectRow("M_TREE", outlineRow(key, {Master, 3, 0, 7})).text("CAPTION"), "[7] A, , C");
+    page().form().enter("wdbedtHseRef1", "");
+    page().form().enter("wdbedtHseRef3", "");
+    page().form().enter("wdbedtHseRef2", "B");
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(selectRow("M_TREE", outlineRow(key, {Master, 3, 0, 7})).text("CAPTION"), "[7] , B");
+}
+
+TEST_F(EditorTest, SearchesMatchWholeValuesUnlessAStarSaysOtherwise)
+{
+    openCargoManifest("U")->moveTo(bills);
+    const auto found = [this](const char *control, const QString &text, const char *column) {
+        auto &list = page<ListPage>();
+        list.findChild<QLineEdit *>(control)->setText(text);
+        list.search();
+        QStringList values;
+        for (int row = 0; row < list.rows().recordCount(); ++row)
+            values << list.rows().text(column, row);
+        list.findChild<QLineEdit *>(control)->clear();
+        return values;
+    };
+    EXPECT_EQ(found("edtSMRef", "AB", "MASTER_REF"), QStringList());
+    EXPECT_EQ(found("edtSMRef", "ab*", "MASTER_REF"), QStringList({"AB1", "ab12"}));
+    EXPECT_EQ(found("edtSMRef", "*AB", "MASTER_REF"), QStringList("XAB"));
+    EXPECT_EQ(found("edtSMRef", "O'*", "MASTER_REF"), QStringList());
+    updateData("M_CNSGNT", {{"HSE_REF4", "H'1"}}, key.where());
+    EXPECT_EQ(found("edtHouseRef", "h'*", "MASTER_REF"), QStringList("XAB"));
+    EXPECT_EQ(found("edtLicRefNo", "*", "MASTER_REF").size(), 3);
+
+    insertData("M_CARGO", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_ID", 2}, {"GOOD_DESC", "AB1"}});
+    frmCargoManifest->moveTo({Master, 3, 0, 1, 0});
+    EXPECT_EQ(found("edtGSGoodsDesc", "A_1", "GOOD_DESC"), QStringList("A_1"));
+}
+
+// ---- Rules that need no window
+
+TEST(ManifestRules, AskForWhatTheVoyageNeeds)
+{
+    struct Case
+    {
+        const char *page, *control, *mode, *bound;
+        QHash<QString, QString> texts;
+        bool mandatory;
+    };
+    const Case cases[] = {
+        {"General", "wdbedtVesselID", "1", "I", {}, true},
+        {"General", "wdbedtVesselID", "1", "I", {{"wdbedtCallSign", "X"}}, false},
+        {"General", "wdbedtVesselName", "8", "I", {{"wdbedtVesselID", "1"}}, false},
+        {"General", "wdbedtVesselID", "4", "I", {}, false},
+        {"ConsignmentSelect", "wConsignee", "1", "I", {}, true},
+        {"ConsignmentSelect", "wConsignee", "1", "O", {}, false},
+        {"ConsignmentSelect", "wDischargePort", "1", "O", {}, true},
+        {"ConsignmentSelect", "wdbdlpcmbxCurrency", "1", "I", {{"wdbedtGoodValue", "5"}}, true},
+        {"CargoSelect", "wdbedtGrossWeight", "4", "I", {{"wdbedtGrossVolume", "2"}}, false},
+        {"CargoSelect", "wdbedtGrossWeight", "1", "I", {{"wdbedtGrossVolume", "2"}}, true},
+        {"CargoSelect", "dbmShipMarks", "1", "I", {{"wPackType", "VQ"}}, false},
+        {"CargoSelect", "wdbedtVolTEU", "1", "I", {{"wdbcmbxCntnrInd", "True"}}, true},
+        {"CargoSelect", "wdbedtVolTEU", "2", "I", {{"wdbcmbxCntnrInd", "True"}}, false},
+    };
+    const Table &table = Catalogue::instance().table("M_CM");
+    for (const Case &one : cases) {
+        QVariantList header(table.columns.size());
+        header[table.indexOf("TXPRT_MODE")] = one.mode;
+        header[table.indexOf("IO_BOUND")] = one.bound;
+        const Facts facts {
+            .header = Rows(table, {header}).first(), .text = [&](const char *control) { return one.texts.value(control); }};
+        for (const RecordSpec &page : manifestRecords)
+            for (const FieldRule &rule : page.rules) {
+                if (QString(page.name) != one.page || QString(rule.control) != one.control)
+                    continue;
+                EXPECT_EQ(isMandatory(rule, facts), one.mandatory) << one.control << " mode " << one.mode << one.bound;
+            }
+    }
+}
+
+TEST(ManifestRules, AnUnlistedPortIsDescribedByHand)
+{
+    EXPECT_EQ(portLook("XXXXX", false, false, false), (PortLook {true, true, true, true}));
+    EXPECT_EQ(portLook("XXXXX", true, false, false), (PortLook {false, false, true, true}));
+    EXPECT_EQ(portLook("SGSIN", false, false, true), (PortLook {false, false, true, false}));
+}
+
+TEST(ManifestRules, RowsGrowByOne)
+{
+    EXPECT_EQ(rowsToShow({false, false, false}), 1);
+    EXPECT_EQ(rowsToShow({true, false, true, false, false}), 4);
+    EXPECT_EQ(rowsToShow({true, true, true}), 3);
+}

@@ -1,0 +1,96 @@
+#include "vexo/manifest/cargomanifest.h"
+
+namespace {
+
+const Texts texts("vexo_main.lng");
+
+constexpr LevelSpec levels[] = {
+    {"M_MASTER", "MASTER", "Master", "CAP_A_MASTER",
+        [](const Row &bill) {
+            return billCaption(bill.toInt("MASTER_ID"), bill.text("MASTER_REF"), bill.text("CONSOLIDATION"));
+        }},
+    {"M_CNSGNT", "CNSGNT", "Consignment", "CAP_A_CNSGNT",
+        [](const Row &row) {
+            return consignmentCaption(row.toInt("CON_ID"),
+                {row.text("HSE_REF1"), row.text("HSE_REF2"), row.text("HSE_REF3"), row.text("HSE_REF4"), row.text("HSE_REF5")});
+        }},
+    {"M_CARGO", "CARGO", "Cargo", "CAP_A_CARGO", [](const Row &cargo) { return cargoCaption(cargo.toInt("CARGO_ID")); }},
+};
+
+// Codes that a column holds and no table lists.
+struct Word
+{
+    const char *list, *code, *key;
+};
+constexpr Word codeWords[] = {
+    {"CONSOLIDATION", "True", "CAP_CONSOLIDATED"},
+    {"CONSOLIDATION", "False", "CAP_NON_CONSOLIDATED"},
+    {"PART_SHIPMENT", "True", "CAP_PART"},
+    {"PART_SHIPMENT", "False", "CAP_NON_PART"},
+    {"CONTAINERIZED", "True", "CONTAINERIZEDGETTEXT_TRUE"},
+    {"CONTAINERIZED", "False", "CONTAINERIZEDGETTEXT_FALSE"},
+    {"CNTNR_TYPE", "1", "CNTNR_TYPE_1"},
+    {"CNTNR_TYPE", "2", "CNTNR_TYPE_2"},
+    {"CNTNR_TYPE", "3", "CNTNR_TYPE_3"},
+    {"CNTNR_TYPE", "4", "CNTNR_TYPE_4"},
+    {"EMPTY", "True", "EMPTY_TRUE"},
+    {"EMPTY", "False", "EMPTY_FALSE"},
+    {"REFRIGERATOR", "True", "REFRIGERATOR_TRUE"},
+    {"REFRIGERATOR", "False", "REFRIGERATOR_FALSE"},
+};
+
+CodeList readCodes(const QString &list)
+{
+    CodeList codes;
+    for (const Word &word : codeWords)
+        if (list == QLatin1String(word.list))
+            codes << CodeItem {word.code, texts(word.key)};
+    if (!codes.isEmpty())
+        return codes;
+    const Where language {{"LANG_ID", gsUserLang}};
+    if (list == "BW" || list == "GW" || list == "GV") { // units: of a consignment's weight, of gross weight, of volume
+        for (const Row row : selectRows("MeasureCode", Where(language).is("CODE", list), "ID"))
+            codes << CodeItem {row.text("UNIT"), row.text("UNITDESC")};
+        return codes;
+    }
+    for (const Row row : selectRows(list, language, "CODE"))
+        if (codes.isEmpty() || !sameText(codes.last().code, row.text("CODE"))) // a code may have several descriptions
+            codes << CodeItem {row.text("CODE"), row.text("DESCRIPTION")};
+    return codes;
+}
+
+}
+
+const EditorSpec cargoManifest {"EMCM01", "M_TREE", Master, texts, levels, manifestRecords, manifestLists};
+
+// Pages ask for the same lists again and again; they change with the language only.
+CodeList manifestCodes(const QString &list)
+{
+    static QHash<QString, CodeList> read;
+    static QString language;
+    if (language != gsUserLang) {
+        read.clear();
+        language = gsUserLang;
+    }
+    if (!read.contains(list)) {
+        const CodeList codes = readCodes(list);
+        if (codes.isEmpty()) // the site may still be loading it
+            return codes;
+        read.insert(list, codes);
+    }
+    return read.value(list);
+}
+
+Row portOf(const QString &code, bool air)
+{
+    return selectRow(air ? "IATA" : "PORT", {{"PORT", code}, {"LANG_ID", gsUserLang}});
+}
+
+QString documentName(const QString &transportMode, bool house)
+{
+    if (transportMode == "2")
+        return texts(house ? "CAP_HOUSE_CARGO_RECEIPT" : "CAP_CARGO_RECEIPT");
+    if (transportMode == "4")
+        return texts(house ? "CAP_HOUSE_AIR_WAYBILL" : "CAP_AIR_WAYBILL");
+    return texts(house ? "CAP_HOUSE_BL" : "CAP_BL");
+}

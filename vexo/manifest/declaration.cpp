@@ -1,0 +1,92 @@
+#include "vexo/manifest/declaration.h"
+
+#include <QAction>
+#include <QButtonGroup>
+#include <QGridLayout>
+#include <QLabel>
+#include <QRadioButton>
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+DeclarationPage::DeclarationPage(ManifestEditor &editor) : EditorPage(editor, "Declaration", "Declaration")
+{
+    command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
+    command("Cancel", "undo", [this] { cancel(); });
+    auto *scroll = new QScrollArea(this);
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    auto *sheet = new QWidget;
+    auto *grid = new QGridLayout(sheet);
+    grid->setVerticalSpacing(16);
+    grid->setColumnStretch(1, 1);
+    auto *group = new QButtonGroup(this);
+    for (const Row row : selectRows("DECLARATION", {{"LANG_ID", gsUserLang}}, "DECLARE_CODE")) {
+        const QString code = row.text("DECLARE_CODE");
+        auto *choice = new QRadioButton(code, sheet);
+        choice->setObjectName("rdbtn" + code);
+        auto *text = new QLabel(row.text("DECLARE_DESC"), sheet);
+        text->setWordWrap(true);
+        text->setBuddy(choice);
+        const int line = int(m_choices.size());
+        grid->addWidget(choice, line, 0, Qt::AlignTop);
+        grid->addWidget(text, line, 1);
+        group->addButton(choice);
+        m_choices << qMakePair(code, choice);
+    }
+    grid->setRowStretch(int(m_choices.size()), 1);
+    scroll->setWidget(sheet);
+    m_body->addWidget(scroll, 1);
+}
+
+void DeclarationPage::load(const NodePath &)
+{
+    m_stored = m_editor.header().text("DECLARE_CODE");
+    cancel();
+}
+
+QString DeclarationPage::chosen() const
+{
+    for (const auto &[code, choice] : m_choices)
+        if (choice->isChecked())
+            return code;
+    return {};
+}
+
+bool DeclarationPage::isChanged() const
+{
+    return !chosen().isEmpty() && !sameText(chosen(), m_stored);
+}
+
+bool DeclarationPage::save()
+{
+    const QString code = chosen();
+    const bool done = action({m_editor.spec().texts, "SYS_SAV_DECL", m_editor.logArguments()}, [&](Transaction &t) {
+        updateData(messageType(m_editor.message().type).table, {{"DECLARE_CODE", code}}, m_editor.message().where());
+        m_editor.resetStatus(t);
+    });
+    if (done) {
+        m_stored = code;
+        m_editor.statusChanged();
+    }
+    return done;
+}
+
+void DeclarationPage::cancel()
+{
+    for (const auto &[code, choice] : m_choices) {
+        choice->group()->setExclusive(false); // or the last choice could not be taken back
+        choice->setChecked(sameText(code, m_stored));
+        choice->group()->setExclusive(true);
+    }
+}
+
+QString DeclarationPage::alert() const
+{
+    return m_editor.spec().texts("ALERT_DECLARATION");
+}
+
+void DeclarationPage::applyReadOnly(bool readOnly)
+{
+    for (const auto &[code, choice] : m_choices)
+        choice->setEnabled(!readOnly);
+}

@@ -1,0 +1,26 @@
+// The carrier's declaration: one of the texts that customs offer.
+#pragma once
+
+#include "vexo/manifest/editor/page.h"
+
+class QRadioButton;
+
+class DeclarationPage : public EditorPage
+{
+    Q_OBJECT
+public:
+    explicit DeclarationPage(ManifestEditor &editor);
+
+    void load(const NodePath &node) override;
+    bool isChanged() const override;
+    bool save() override;
+    void cancel() override;
+    QString alert() const override;
+
+private:
+    void applyReadOnly(bool readOnly) override;
+    QString chosen() const;
+
+    QList<QPair<QString, QRadioButton *>> m_choices; // by declaration code
+    QString m_stored;
+};

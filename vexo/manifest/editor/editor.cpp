@@ -1,0 +1,396 @@
+#include "vexo/manifest/editor/editor.h"
+#include "commkit/locks.h"
+#include "vexo/manifest/editor/page.h"
+#include "vexo/manifest/editor/records.h"
+
+#include <QCloseEvent>
+#include <QLabel>
+#include <QScopedValueRollback>
+#include <QSplitter>
+#include <QStackedWidget>
+#include <QStatusBar>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message, QWidget *parent)
+    : QMainWindow(parent, Qt::Window), m_spec(spec), m_message(message)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    tlbrMain = addToolBar(QString());
+    tlbrMain->setObjectName("tlbrMain");
+    tlbrMain->setMovable(false);
+    tlbrMain->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+
+    auto *centre = new QWidget(this);
+    auto *rows = new QVBoxLayout(centre);
+    rows->setContentsMargins(6, 6, 6, 0);
+    pnlGeneral = new QWidget(centre);
+    pnlGeneral->setObjectName("pnlGeneral");
+    rows->addWidget(pnlGeneral);
+    auto *splitter = new QSplitter(centre);
+    splitter->setChildrenCollapsible(false);
+    rows->addWidget(splitter, 1);
+    setCentralWidget(centre);
+
+    VSTree = new OutlineView(splitter);
+    VSTree->setObjectName("VSTree");
+    VSTree->setMinimumWidth(180);
+    ntbkManifest = new QStackedWidget(splitter);
+    ntbkManifest->setObjectName("ntbkManifest");
+    splitter->setSizes({270, 1000});
+    splitter->setStretchFactor(1, 1);
+
+    auto *status = statusBar();
+    status->setObjectName("stsbrVexo");
+    m_nodeText = new QLabel(status);
+    m_countText = new QLabel(status);
+    status->addWidget(m_nodeText, 1);
+    status->addPermanentWidget(m_countText);
+
+    connect(VSTree, &OutlineView::moveAsked, this, &ManifestEditor::moveTo);
+    connect(VSTree, &QTreeView::collapsed, this, [this](const QModelIndex &index) {
+        // The node being edited must stay in sight.
+        if (const NodePath branch = m_outline->path(index); branch.holds(m_node) && branch != m_node)
+            QMetaObject::invokeMethod(
+                this, [=, this] { moveTo(branch); }, Qt::QueuedConnection);
+    });
+    resize(1240, 720);
+}
+
+void ManifestEditor::start()
+{
+    aVexo_common->SetLockUsr(m_message);
+    // Marks that an interrupted run of this user left in the outline.
+    for (const Row row : selectRows(m_spec.outline, m_message.where().isNot("LOCK_USR", "")))
+        if (aVexo_common->HasLockUsr(row.text("LOCK_USR"), aVexo_common->GetUsrID())) {
+            NodePath node;
+            for (int i = 0; i < 6; ++i)
+                node.levels[size_t(i)] = row.toInt(QStringLiteral("L%1").arg(i));
+            aVexo_common->ChangeLockUsr(m_spec.outline, outlineRow(m_message, node), false);
+        }
+    m_outline = new OutlineModel(
+        m_spec.outline, m_message.where(),
+        [this](const NodePath &node, const QString &caption) { return nodeText(node, caption); }, this);
+    VSTree->setModel(m_outline);
+    if (const QModelIndex first = m_outline->index(0, 0); first.isValid())
+        enter(m_outline->path(first));
+}
+
+EditorPage *ManifestEditor::page() const
+{
+    return qobject_cast<EditorPage *>(ntbkManifest->currentWidget());
+}
+
+EditorPage *ManifestEditor::findPage(const QString &name) const
+{
+    return ntbkManifest->findChild<EditorPage *>(name, Qt::FindDirectChildrenOnly);
+}
+
+EditorPage *ManifestEditor::pageFor(const NodePath &node)
+{
+    const auto shows = [&](const auto &page) { return page.section == node.section() && page.depth == node.depth(); };
+    EditorPage *made = nullptr;
+    if (const auto record = std::find_if(m_spec.records.begin(), m_spec.records.end(), shows); record != m_spec.records.end()) {
+        if (EditorPage *page = findPage(record->name))
+            return page;
+        made = new RecordPage(*this, *record);
+    } else if (const auto list = std::find_if(m_spec.lists.begin(), m_spec.lists.end(), shows); list != m_spec.lists.end()) {
+        if (EditorPage *page = findPage(list->name))
+            return page;
+        made = new ListPage(*this, *list);
+    } else {
+        made = makePage(node);
+    }
+    if (made && ntbkManifest->indexOf(made) < 0)
+        ntbkManifest->addWidget(made);
+    return made;
+}
+
+// ---- Moving
+
+bool ManifestEditor::leavePage(bool closing)
+{
+    EditorPage *left = page();
+    if (!left || !left->isChanged())
+        return true;
+    const QString question = m_spec.texts("MSG_SAVE_CHANGES", left->alert());
+    switch (MessageDlgC(question, mtConfirmation, closing ? mbYesNo : mbYesNoCancel)) {
+    case mrYes:
+        return left->save();
+    case mrNo:
+        left->cancel();
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool ManifestEditor::moveTo(const NodePath &node)
+{
+    if (m_moving)
+        return false;
+    const QScopedValueRollback moving(m_moving, true);
+    if (node == m_node)
+        return true;
+    if (!leavePage())
+        return false;
+    if (EditorPage *left = page())
+        left->leave();
+    return enter(node);
+}
+
+QString ManifestEditor::moveUser(const NodePath &from, const NodePath &to)
+{
+    QString users;
+    Transaction transaction;
+    if (from.depth() >= 0)
+        aVexo_common->ChangeLockUsr(m_spec.outline, outlineRow(m_message, from), false);
+    if (to.depth() >= 0)
+        users = aVexo_common->ChangeLockUsr(m_spec.outline, outlineRow(m_message, to), true);
+    transaction.commit();
+    return users;
+}
+
+bool ManifestEditor::enter(const NodePath &node)
+{
+    const QString lockName = messageType(m_message.type).lock + m_message.values.first().toString();
+    try {
+        if (!countRows(m_spec.outline, outlineRow(m_message, node))) {
+            MessageDlgC(m_spec.texts("MSG_RECORD_DELETED"), mtWarning);
+            m_outline->refresh();
+            return false;
+        }
+        const Lock lock = Lock::take(lockName);
+        if (!lock) {
+            MessageDlgC(m_spec.texts("MSG_SYS_BUSY1"), mtWarning);
+            return false;
+        }
+        const NodePath before = m_node;
+        m_users = moveUser(m_node, node);
+        m_node = node;
+        if (before.depth() >= 0)
+            m_outline->refreshNode(before);
+        m_outline->refreshNode(node);
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtError);
+        return false;
+    }
+    VSTree->show(m_outline->find(node));
+    loadPage();
+    return true;
+}
+
+void ManifestEditor::loadPage()
+{
+    EditorPage *shown = pageFor(m_node);
+    if (!shown)
+        return;
+    const QString first = aVexo_common->GetLockUsr(m_users);
+    m_readOnly = !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID());
+    try {
+        m_header = selectRow(messageType(m_message.type).table, m_message.where());
+        shown->load(m_node);
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtWarning);
+    }
+    ntbkManifest->setCurrentWidget(shown);
+    shown->focusField({});
+    shown->setReadOnly(m_readOnly, first);
+    showStatus();
+}
+
+void ManifestEditor::showStatus()
+{
+    m_nodeText->setText(m_outline->find(m_node).data().toString());
+    const QString count = page() ? page()->count() : QString();
+    if (!m_readOnly)
+        m_countText->setText(count);
+    else
+        m_countText->setText(count.isEmpty() ? m_spec.texts("CAP_READONLY") : m_spec.texts("CAP_READONLY_BRACELET", count));
+}
+
+void ManifestEditor::recordSaved()
+{
+    m_outline->refreshNode(m_node);
+    showStatus();
+}
+
+bool ManifestEditor::refresh()
+{
+    if (m_moving || !leavePage())
+        return false;
+    reload();
+    return true;
+}
+
+void ManifestEditor::reload()
+{
+    m_outline->refresh();
+    NodePath node = m_node; // or what is left above it
+    while (node.depth() > 0 && !m_outline->find(node).isValid())
+        node = node.parent();
+    if (node != m_node) {
+        enter(node);
+        return;
+    }
+    m_users = selectRow(m_spec.outline, outlineRow(m_message, m_node)).text("LOCK_USR");
+    VSTree->show(m_outline->find(m_node));
+    loadPage();
+}
+
+// ---- Records
+
+QVariantList ManifestEditor::logArguments(const QVariantList &numbers) const
+{
+    QVariantList arguments;
+    for (const QVariant &number : numbers)
+        arguments << number.toString();
+    return arguments
+        + QVariantList {
+            aVexo_common->GetMsgName(m_message.type, true), aVexo_common->GetRefKeyDesc(m_message.type, true), m_message.text()};
+}
+
+bool ManifestEditor::addRecord(int level)
+{
+    const QVariantList above = m_node.records().mid(0, level);
+    if (m_moving || above.size() < level || !leavePage())
+        return false;
+    const std::optional<Fields> fields = askNew(level);
+    if (!fields)
+        return false;
+    const QString key = QStringLiteral("SYS_INSERT_") + m_spec.levels[size_t(level)].suffix;
+    LogEntry entry {m_spec.texts, key, logArguments(above + QVariantList {0})};
+    NodePath node;
+    const bool done = action(entry, [&](Transaction &t) {
+        node = insertRecord(m_spec, m_message, level, above, *fields);
+        entry.arguments = logArguments(node.records());
+        resetStatus(t);
+    });
+    if (!done)
+        return false;
+    statusChanged();
+    m_outline->refresh();
+    return moveTo(node);
+}
+
+bool ManifestEditor::deleteRecord()
+{
+    const QVariantList numbers = m_node.records();
+    const int level = int(numbers.size()) - 1;
+    const QString suffix = m_spec.levels[size_t(level)].suffix;
+    const int answer = AdvDeleteDlg(m_spec.texts("MSG_ADVDEL_" + suffix + "2"));
+    if (!answer)
+        return false;
+    // Whoever else stands on the record or below it would lose what he is typing.
+    for (const Row row : selectRows(m_spec.outline, outlineBranch(m_message, m_node).isNot("LOCK_USR", "")))
+        if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR"))) {
+            const bool same = row.toInt(QStringLiteral("L%1").arg(qMin(5, m_node.depth() + 1))) < 0 || m_node.depth() == 5;
+            MessageDlgC(m_spec.texts("MSG_CANT_DEL_" + suffix + (same ? "4" : "3")), mtWarning);
+            return false;
+        }
+    const bool done = action({m_spec.texts, "SYS_DEL_" + suffix, logArguments(numbers)}, [&](Transaction &t) {
+        ::deleteRecord(m_spec, m_message, level, numbers);
+        resetStatus(t);
+    });
+    if (!done)
+        return false;
+    page()->cancel(); // its edits went with the record
+    statusChanged();
+    reload();
+    if (answer == 2)
+        deleteUnused();
+    return true;
+}
+
+bool ManifestEditor::deleteRecords(int level, const QList<int> &numbers)
+{
+    const LevelSpec &spec = m_spec.levels[size_t(level)];
+    const QString suffix = spec.suffix;
+    const int answer =
+        numbers.isEmpty() ? 0 : AdvDeleteDlg(m_spec.texts("MSG_ADVDEL_" + suffix + "1", QString::number(numbers.size())));
+    if (!answer)
+        return false;
+    const QVariantList above = m_node.records().mid(0, level);
+    QStringList free;
+    for (const int number : numbers) {
+        const NodePath node = nodeOf(m_spec, above + QVariantList {number});
+        const bool there = countRows(m_spec.outline, outlineBranch(m_message, node));
+        const bool used = countRows(m_spec.outline, outlineBranch(m_message, node).isNot("LOCK_USR", ""));
+        if (there && !used) {
+            free << QString::number(number);
+            continue;
+        }
+        const Row record = selectRow(spec.table, recordRow(m_message, spec.table, above + QVariantList {number}));
+        MessageDlgC(
+            m_spec.texts("MSG_CANT_DEL_" + suffix + (used ? "1" : "2"), spec.caption(record)), used ? mtInformation : mtError);
+    }
+    const bool done = !free.isEmpty()
+        && action({m_spec.texts, "SYS_DEL_" + suffix, logArguments(above + QVariantList {free.join(",")})}, [&](Transaction &t) {
+               for (const QString &number : free)
+                   ::deleteRecord(m_spec, m_message, level, above + QVariantList {number.toInt()});
+               resetStatus(t);
+           });
+    if (done)
+        statusChanged();
+    reload();
+    if (done && answer == 2)
+        deleteUnused();
+    return done;
+}
+
+bool ManifestEditor::showFinding(const TNodePosData &position)
+{
+    const NodePath node {position.L0, position.L1, position.L2, position.L3, position.L4, position.L5};
+    if (node != m_node && !m_outline->find(node).isValid()) {
+        MessageDlgC(m_spec.texts("MSG_NO_DATA"), mtInformation);
+        return false;
+    }
+    if (!moveTo(node))
+        return false;
+    raise();
+    activateWindow();
+    if (page()) {
+        page()->focusField({});
+        if (!position.Control.isEmpty())
+            page()->focusField(position.Control);
+    }
+    if (position.Action > 0)
+        openDialog(position);
+    return true;
+}
+
+DialogContext ManifestEditor::dialogContext()
+{
+    return {.owner = this, .message = m_message, .readOnly = m_readOnly, .resetToPrepared = [this](Transaction &t) {
+                resetStatus(t);
+            }};
+}
+
+// ---- Closing
+
+void ManifestEditor::releaseUser()
+{
+    moveUser(m_node, {});
+    m_node = {};
+    aVexo_common->ClearLockUsr(m_message);
+}
+
+void ManifestEditor::closeEvent(QCloseEvent *event)
+{
+    event->ignore();
+    if (m_moving || !mayClose())
+        return;
+    {
+        const QScopedValueRollback moving(m_moving, true);
+        if (!leavePage(true))
+            return;
+        try {
+            releaseUser();
+        } catch (const Error &error) {
+            MessageDlgC(error.text(), mtError);
+            return;
+        }
+    }
+    closed();
+    event->accept();
+}

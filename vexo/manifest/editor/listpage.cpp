@@ -1,0 +1,230 @@
+#include "commkit/captions.h"
+#include "platform/ui/flowgrid.h"
+#include "vexo/manifest/editor/page.h"
+#include "vexo/manifest/editor/records.h"
+
+#include <QAction>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace {
+const Texts words("vexo_editor.lng");
+}
+
+ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
+    : EditorPage(editor, spec.name, spec.actions), m_spec(spec), m_grid(new Grid(this)), m_criteria(new QGroupBox(this))
+{
+    const bool records = spec.level >= 0;
+    command(
+        "Add", "new",
+        [this] {
+            if (m_spec.level >= 0)
+                m_editor.addRecord(m_spec.level);
+            else if (addEntry(m_editor.dialogContext(), m_spec.entries))
+                m_editor.reload();
+        },
+        records ? Always : WhenEditable);
+    command(
+        "Edit", "open", [this] { open(); }, Always);
+    command("Delete", "delete", [this] { remove(); });
+    command(
+        "Find", "find",
+        [this] {
+            m_criteria->setVisible(!m_criteria->isVisible());
+            if (auto *first = m_criteria->findChild<QLineEdit *>(); first && m_criteria->isVisible())
+                first->setFocus();
+        },
+        Always);
+
+    auto *flow = new FlowGrid(m_criteria);
+    flow->setContentsMargins(8, 4, 8, 8);
+    flow->setSpacing(8);
+    for (const CriterionSpec &criterion : spec.criteria) {
+        auto *cell = new QWidget(m_criteria);
+        auto *column = new QVBoxLayout(cell);
+        column->setContentsMargins({});
+        column->setSpacing(2);
+        auto *label = new QLabel(editor.title(criterion.label), cell);
+        column->addWidget(label);
+        QWidget *control;
+        if (*criterion.items || *criterion.condition) {
+            auto *box = new QComboBox(cell);
+            box->addItem({}, QString(""));
+            for (const QString &item : QString(*criterion.items ? criterion.items : "1").split(','))
+                box->addItem(item, item);
+            control = box;
+        } else {
+            auto *edit = new QLineEdit(cell);
+            connect(edit, &QLineEdit::returnPressed, this, &ListPage::search);
+            control = edit;
+        }
+        control->setObjectName(criterion.control);
+        label->setBuddy(control);
+        column->addWidget(control);
+        flow->add(cell, 3);
+    }
+    auto *buttons = new QWidget(m_criteria);
+    auto *line = new QHBoxLayout(buttons);
+    line->setContentsMargins({});
+    auto *hint = new QLabel(words("CAP_WILDCARD"), buttons);
+    hint->setEnabled(false);
+    line->addWidget(hint, 1);
+    const auto button = [&](const char *key, auto run) {
+        auto *made = new QPushButton(words(key), buttons);
+        made->setObjectName(QString(m_spec.name) + key);
+        connect(made, &QPushButton::clicked, this, run);
+        line->addWidget(made);
+    };
+    button("CAP_SEARCH", [this] { search(); });
+    button("CAP_RESET", [this] {
+        resetCriteria();
+        search();
+    });
+    flow->add(buttons, 12);
+    m_criteria->hide();
+    m_body->addWidget(m_criteria);
+    m_body->addWidget(m_grid, 1);
+    m_grid->setObjectName("grid");
+    m_grid->setEmptyText(editor.spec().texts(spec.hint));
+    connect(m_grid, &Grid::opened, this, qOverload<>(&ListPage::open));
+    connect(m_grid, &Grid::removeRequested, this, [this] {
+        if (!m_editor.isReadOnly() || m_spec.neverReadOnly)
+            remove();
+    });
+    applyCaptions(this, editor.objectName());
+}
+
+QString ListPage::criterion(const CriterionSpec &spec) const
+{
+    if (const auto *box = findChild<QComboBox *>(spec.control))
+        return box->currentData().toString();
+    const auto *edit = findChild<QLineEdit *>(spec.control);
+    return edit ? edit->text() : QString();
+}
+
+void ListPage::resetCriteria()
+{
+    for (const CriterionSpec &spec : m_spec.criteria) {
+        if (auto *box = findChild<QComboBox *>(spec.control))
+            box->setCurrentIndex(0);
+        if (auto *edit = findChild<QLineEdit *>(spec.control))
+            edit->clear();
+    }
+}
+
+void ListPage::load(const NodePath &node)
+{
+    m_node = node;
+    search();
+}
+
+// Without "*" a criterion must match the whole value; every other character stands for itself.
+void ListPage::search()
+{
+    const Table &table = Catalogue::instance().table(m_spec.table);
+    const Where rows = recordRow(m_editor.message(), table.name, m_node.records());
+    Where wanted;
+    m_joins = 0;
+    for (const CriterionSpec &spec : m_spec.criteria) {
+        const QString text = criterion(spec);
+        if (text.isEmpty())
+            continue;
+        m_joins = qMax(m_joins, spec.join);
+        if (*spec.condition) {
+            wanted.raw(spec.condition);
+            continue;
+        }
+        if (spec.join && text == "*") // only widens the list
+            continue;
+        QList<Where> alternatives;
+        for (const QString &column : QString(spec.columns).split(',')) {
+            const bool code = *spec.items;
+            const int known = table.indexOf(column);
+            alternatives << (code
+                    ? Where().is(column, known < 0 ? QVariant(text) : valueFromText(text, table.columns.at(known).type))
+                    : Where().like(column, likePattern(text)));
+        }
+        wanted.anyOf(alternatives);
+    }
+    const auto titles = [this](const char *key) { return m_editor.title(key); };
+    const auto codes = [this](const QString &list) { return m_editor.codes(list); };
+    try {
+        if (m_joins) {
+            QString columns = table.name + ".*", from = "(SELECT * FROM " + table.name + rows.clause() + ") " + table.name;
+            QStringList order {table.name + "." + table.key.last()};
+            for (int i = 0; i < m_joins; ++i) {
+                columns += QStringLiteral(", ") + m_spec.joins[size_t(i)].columns;
+                from += QStringLiteral(" ") + m_spec.joins[size_t(i)].sql;
+            }
+            m_rows.openSql(table.name, "SELECT " + columns + " FROM " + from + wanted.clause() + " ORDER BY " + order.join(", "),
+                rows.values() + wanted.values());
+        } else {
+            m_rows.open(table.name, Where(rows).all(wanted));
+        }
+        m_grid->setRows(&m_rows, m_joins ? m_spec.joined : m_spec.columns, titles, codes);
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtWarning);
+    }
+    m_editor.showStatus();
+}
+
+QString ListPage::count() const
+{
+    return m_editor.spec().texts(m_spec.count, QString::number(m_rows.recordCount()));
+}
+
+void ListPage::leave()
+{
+    resetCriteria();
+    m_criteria->hide();
+}
+
+void ListPage::open()
+{
+    if (!m_rows.isActive() || m_rows.isEmpty())
+        return;
+    if (m_spec.level < 0) {
+        open(m_rows.text(m_rows.table()->key.last()));
+        return;
+    }
+    // With a search through the levels below, the record found there is what the user wants.
+    QVariantList numbers = m_node.records() + QVariantList {m_rows.toInt(m_rows.table()->key.last())};
+    const auto levels = m_editor.spec().levels;
+    for (size_t level = size_t(m_spec.level) + 1; level < levels.size() && m_joins; ++level) {
+        const QString number = Catalogue::instance().table(levels[level].table).key.last();
+        if (!m_rows.hasField(number) || m_rows.toInt(number) <= 0)
+            break;
+        numbers << m_rows.toInt(number);
+    }
+    m_editor.moveTo(nodeOf(m_editor.spec(), numbers));
+}
+
+bool ListPage::open(const QString &key)
+{
+    const bool changed = editEntry(m_editor.dialogContext(), m_spec.entries, key);
+    if (changed)
+        m_editor.reload();
+    return changed;
+}
+
+void ListPage::remove()
+{
+    const QString key = m_rows.isActive() ? m_rows.table()->key.last() : QString();
+    QStringList keys;
+    QList<int> numbers;
+    for (const int row : m_grid->selectedRows())
+        if (const QString text = m_rows.text(key, row); !keys.contains(text)) { // a search may show a record twice
+            keys << text;
+            numbers << text.toInt();
+        }
+    if (keys.isEmpty())
+        return;
+    if (m_spec.level >= 0)
+        m_editor.deleteRecords(m_spec.level, numbers);
+    else if (deleteEntries(m_editor.dialogContext(), m_spec.entries, keys))
+        m_editor.reload();
+}

@@ -1,0 +1,133 @@
+// The commands that hand the manifest as a whole to the validation and to the signing.
+#include "commkit/common.h"
+#include "vexo/manifest/vexo_main.h"
+#include "vexo/signing/vexo_SignMsg.h"
+#include "vexo/validation/validationlog.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QProgressDialog>
+#include <QScopedValueRollback>
+
+namespace {
+
+const Texts texts("vexo_main.lng");
+
+// The declarations that are easily mixed up, explained after each validation of a manifest that has the second of them.
+void AlertMsgForDeclCode()
+{
+    const Texts notice("vexo_DeclCodeAlert.lng");
+    ConfirmDlg(notice("CAP_FORM"),
+        QStringList {notice("CAP_HEADER"), "003: " + notice("CAP_003DESC"), "004: " + notice("CAP_004DESC"), notice("CAP_FOOTER")}
+            .join("\n\n"),
+        mbOK);
+}
+
+// What distinguishes one voyage from another may hardly change between two versions of a manifest.
+QString changedKeys(const Row &now, const Row &before)
+{
+    QStringList changed;
+    if (!sameText(now.text("TXPRT_MODE"), before.text("TXPRT_MODE")))
+        changed << texts("STR_TXPRT_MODE");
+    if (!sameText(now.text("IO_BOUND"), before.text("IO_BOUND")))
+        changed << texts("STR_IO_BOUND");
+    if (now.toDateTime("SHIP_DATE").date().year() != before.toDateTime("SHIP_DATE").date().year())
+        changed << texts("STR_YSHIP_DATE");
+    return changed.join(texts("STR_AND"));
+}
+
+}
+
+void TfrmCargoManifest::Validate()
+{
+    if (m_validating || !leavePage())
+        return;
+    if (isValidating()) {
+        MessageDlgC(texts("MSG_VALIDATING2"), mtInformation);
+        return;
+    }
+    const QScopedValueRollback validating(m_validating, true);
+    m_log->hide();
+    const Where manifest = message().where();
+    ValidationResult result;
+    try {
+        const int status = selectRow("M_CM", manifest).toInt("STATUS");
+        updateData(
+            "M_CM", {{"STATUS", ResetGenStatus(gsCompleted, status)}, {"VALIDATING", true}, {"DUPLICATE", false}}, manifest);
+        QProgressDialog progress(texts("CAP_VALIDATING"), texts("CAP_STOP"), 0, 100, this);
+        progress.setWindowModality(Qt::ApplicationModal);
+        progress.setMinimumDuration(300);
+        result = validateManifest(umr(), [&](int percent) {
+            progress.setValue(qMin(percent, 99));
+            QApplication::processEvents();
+            return !progress.wasCanceled();
+        });
+    } catch (const Error &error) {
+        result.failure = error.text();
+    }
+    const QString logFile = LocalPath + "validLog";
+    QFile::remove(logFile);
+    if (!result.failure.isEmpty()) {
+        MessageDlgC(result.failure, mtError);
+    } else if (result.clean) {
+        ShowAlertMessages();
+        // Whoever saved a change meanwhile has cleared the mark: what was examined is no longer what is stored.
+        const int status = selectRow("M_CM", manifest).toInt("STATUS");
+        const bool unchanged = updateData("M_CM", {{"STATUS", SetGenStatus(gsCompleted, status)}, {"VALIDATING", false}},
+            message().where().is("VALIDATING", true).is("STATUS", status));
+        MessageDlgC(texts(unchanged ? "MSG_VALIDATE_COMPLETE" : "MSG_VALIDATE_CHANGED"), mtInformation);
+    } else if (!result.cancelled) {
+        if (QFile file(logFile); file.open(QIODevice::WriteOnly))
+            file.write(result.log().toUtf8());
+        m_log->show(result.findings);
+        ShowAlertMessages();
+    }
+    statusChanged();
+}
+
+void TfrmCargoManifest::ShowAlertMessages()
+{
+    const Row manifest = selectRow("M_CM", message().where());
+    if (manifest.text("DECLARE_CODE") == "004")
+        AlertMsgForDeclCode();
+    if (const QDate shipped = manifest.toDateTime("SHIP_DATE").date(); shipped.isValid()) {
+        const qint64 ahead = QDate::currentDate().daysTo(shipped);
+        if (!isAmendment() && ahead > 14)
+            ConfirmDlg(texts("MSG_TITLE_CONFIRM_SHIPDATE"), texts("MSG_CONFIRM_SHIPDATE"), mbOK);
+        if (-ahead > 364)
+            ConfirmDlg(texts("MSG_TITLE_CONFIRM_SHIPDATE364"), texts("MSG_CONFIRM_SHIPDATE364"), mbOK);
+    }
+    if (!isAmendment())
+        return;
+    const Row before = selectRow("M_CM_HISTORY", message().where().is("VERSION", manifest.toInt("VERSION") - 1));
+    if (const QString keys = before.exists() ? changedKeys(manifest, before) : QString(); !keys.isEmpty())
+        ConfirmDlg(texts("MSG_TITLE_CONFIRM_KEY_MODIFIED"), texts("MSG_CONFIRM_KEY_MODIFIED", keys), mbOK);
+}
+
+void TfrmCargoManifest::Send()
+{
+    if (isValidating()) {
+        MessageDlgC(texts("MSG_VALIDATING2"), mtInformation);
+        return;
+    }
+    if (!leavePage())
+        return;
+    // What the button knew may be old: the manifest can have been changed or sent elsewhere, the right withdrawn.
+    const Row manifest = selectRow("M_CM", message().where());
+    const int status = manifest.toInt("STATUS");
+    const bool allowed = Host::instance().data->accessAllowed("VEXO", manifest.text("SID"), Right::Sign);
+    if (!IsGeneralStatus(gsCompleted, status)) {
+        MessageDlgC(texts("MSG_VALIDATE_BEFORE_SIGN"), mtInformation);
+    } else if (aVexo_common->IsViewByOtherUsr(manifest.text("LOCK_USR")) || manifest.toBool("TOTALLOCK")) {
+        MessageDlgC(texts("MSG_SIGN_LOCKED"), mtInformation);
+    } else if (allowed && !IsGeneralStatus(gsSent, status)) {
+        // Signing wants the manifest for itself, so the window goes first.
+        const MessageKey key = message();
+        if (close())
+            QMetaObject::invokeMethod(
+                qApp, [=] { signMessages({key}, Host::instance().explorer ? Host::instance().explorer->window() : nullptr); },
+                Qt::QueuedConnection);
+        return;
+    }
+    statusChanged();
+}

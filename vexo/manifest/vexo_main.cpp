@@ -1,0 +1,304 @@
+#include "vexo/manifest/vexo_main.h"
+#include "commkit/captions.h"
+#include "platform/ui/icons.h"
+#include "vexo/manifest/cargomanifest.h"
+#include "vexo/manifest/declaration.h"
+#include "vexo/manifest/editor/records.h"
+#include "vexo/validation/validationlog.h"
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QToolBar>
+
+QPointer<TfrmCargoManifest> frmCargoManifest;
+
+namespace {
+
+const Texts texts("vexo_main.lng");
+
+// Sections and folders are stored under their English names and shown in the user's language.
+struct SectionName
+{
+    const char *caption, *key;
+};
+constexpr SectionName sectionNames[] = {
+    {"General", "TREE_CAP_GENERAL"},
+    {"Master", "TREE_CAP_MASTER"},
+    {"Consignment", "TREE_CAP_CNSGNT"},
+    {"Cargo", "TREE_CAP_CARGO"},
+    {"Terminal Operator", "TREE_CAP_TERMINAL"},
+    {"Dutiable Stores Held", "TREE_CAP_DSH"},
+    {"Dutiable Stores Load", "TREE_CAP_DSL"},
+    {"Container", "TREE_CAP_CNTR"},
+    {"Forwarder", "TREE_CAP_FWDR"},
+    {"Reference Details", "TREE_CAP_REF"},
+    {"Declaration", "TREE_CAP_DECL"},
+};
+
+}
+
+TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
+    : ManifestEditor(cargoManifest, {"EMCM01", {umr}}, parent)
+{
+    setObjectName("frmCargoManifest");
+    const auto command = [this](const char *name, const char *picture, auto run) {
+        QAction *action = tlbrMain->addAction(icon(picture), {}, this, run);
+        action->setObjectName(name);
+        return action;
+    };
+    m_validate = command("tlbtnValidate", "validated", [this] { Validate(); });
+    m_send = command("tlbtnSend", "sign", [this] { Send(); });
+    command("tlbtnRefresh", "reload", [this] { refresh(); })->setShortcut(QKeySequence::Refresh);
+    command("tlbtnExit", "close", [this] { close(); })->setShortcut(QKeySequence::Close);
+
+    auto *line = new QHBoxLayout(pnlGeneral);
+    line->setContentsMargins(2, 0, 2, 2);
+    for (const auto &[label, text] : {std::pair {"lblFrom", "dbtxtCRName"}, {"lblUMR", "dbtxtUMR"}, {"lblFunction", "lblMsgFunc"},
+             {"lblSubmitTo", "lblFStatement"}}) {
+        auto *caption = new QLabel(pnlGeneral);
+        caption->setObjectName(label);
+        auto *value = new QLabel(pnlGeneral);
+        value->setObjectName(text);
+        value->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        QFont bold = value->font();
+        bold.setBold(true);
+        value->setFont(bold);
+        line->addWidget(caption);
+        line->addWidget(value);
+        line->addSpacing(20);
+    }
+    line->addStretch();
+    m_log = new ValidationLog(this);
+    addDockWidget(Qt::BottomDockWidgetArea, m_log);
+    resizeDocks({m_log}, {150}, Qt::Vertical);
+    connect(m_log, &ValidationLog::findingOpened, this, qOverload<const TNodePosData &>(&TfrmCargoManifest::LocateCMTreeItem));
+    connect(m_log, &ValidationLog::closed, this, [this] {
+        if (page())
+            page()->focusField({}); // takes the mark off the last finding's field
+    });
+    applyCaptions(this);
+    setWindowTitle(texts("CAP_FORM", umr));
+    start();
+    showHeader();
+    statusChanged();
+}
+
+void TfrmCargoManifest::showHeader()
+{
+    const auto show = [this](const char *name, const QString &text) { findChild<QLabel *>(name)->setText(text); };
+    show("dbtxtCRName", header().text("CR_NAME"));
+    show("dbtxtUMR", umr());
+    show("lblMsgFunc", texts(isAmendment() ? "CAP_AMENDMENT" : "CAP_FRESH"));
+    show("lblFStatement", aVexo_common->GetStatementText(header().text("STATEMENT")));
+}
+
+bool TfrmCargoManifest::isAmendment() const
+{
+    return aVexo_common->SetMsgFunction("EMCM01", umr()) == 4;
+}
+
+// A change takes back the validation and whatever the customs service said of the last transmission. That the manifest was
+// signed and sent stays known.
+void TfrmCargoManifest::resetStatus(Transaction &)
+{
+    const Where manifest = message().where();
+    int status = selectRow("M_CM", manifest).toInt("STATUS");
+    for (const TGenStatus part : {gsCompleted, gsACK, gsUndelivered, gsSE, gsAE})
+        status = ResetGenStatus(part, status);
+    updateData("M_CM",
+        {{"STATUS", SetGenStatus(gsPrepared, status)}, {"MSG_FUNC", aVexo_common->SetMsgFunction("EMCM01", umr())},
+            {"MODIFIEDDT", CurrentDT()}, {"MODIFIEDUID", aVexo_common->GetUsrID()}, {"VALIDATING", false}, {"DUPLICATE", false}},
+        manifest);
+}
+
+void TfrmCargoManifest::statusChanged()
+{
+    const Row manifest = selectRow("M_CM", message().where());
+    const int status = manifest.toInt("STATUS");
+    const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);
+    const bool allowed = Host::instance().data->accessAllowed("VEXO", manifest.text("SID"), Right::Sign);
+    m_send->setEnabled(allowed && completed && !sent);
+    m_send->setToolTip(!allowed ? texts("HINT_NO_SIGN_RIGHT")
+            : sent              ? texts("HINT_SENT")
+            : !completed        ? texts("MSG_VALIDATE_BEFORE_SIGN")
+                                : QString());
+}
+
+QString TfrmCargoManifest::nodeText(const NodePath &node, const QString &caption) const
+{
+    if (node.section() == StoresHeld || node.section() == StoresLoad || node.section() == ReferenceDetails)
+        return {}; // no page shows them yet
+    for (const SectionName &name : sectionNames)
+        if (sameText(caption, name.caption)) {
+            const QString text = texts(name.key);
+            return text.isEmpty() ? caption : text;
+        }
+    if (node.section() != Master)
+        return caption;
+    if (caption.startsWith("Item "))
+        return texts("TREE_CAP_ITEM") + caption.mid(4);
+    for (const auto &[suffix, key] : {std::pair {"(Consolidated Shipment)", "TREE_CAP_CONSOLIDATED"},
+             {"(Non-Consolidated Shipment)", "TREE_CAP_NON_CONSOLIDATED"}})
+        if (caption.endsWith(QLatin1String(suffix)))
+            return caption.chopped(qsizetype(strlen(suffix))) + texts(key);
+    return caption;
+}
+
+CodeList TfrmCargoManifest::codes(const QString &list) const
+{
+    return manifestCodes(list);
+}
+
+// Some captions name the document, which depends on the mode of transport.
+QString TfrmCargoManifest::title(const char *key) const
+{
+    const QString name = key, mode = header().text("TXPRT_MODE");
+    if (name == "CAP_MASTER_REF" || name == "CAP_HOUSE_REF" || (name.startsWith("CAP_") && name.endsWith("_HOUSE_REF")))
+        return texts(name, documentName(mode));
+    if (name.startsWith("HSE_REF"))
+        return texts(name, documentName(mode, true));
+    return texts(name);
+}
+
+EditorPage *TfrmCargoManifest::makePage(const NodePath &node)
+{
+    if (node.section() != Declaration)
+        return nullptr;
+    EditorPage *page = findPage("Declaration");
+    return page ? page : new DeclarationPage(*this);
+}
+
+std::optional<Fields> TfrmCargoManifest::askNew(int level)
+{
+    if (level > 0)
+        return Fields();
+    const QString mode = header().text("TXPRT_MODE");
+    const std::optional<NewBill> bill = askNewBill(dialogContext(), title("CAP_MASTER_REF"), mode == "4");
+    if (!bill)
+        return {};
+    return Fields {{"MASTER_REF", bill->reference}, {"CONSOLIDATION", bill->consolidation}};
+}
+
+// Containers and forwarders that no bill names any more go too, unless somebody works on their list.
+void TfrmCargoManifest::deleteUnused()
+{
+    struct Kind
+    {
+        const char *table, *key, *condition, *log, *word;
+        int section;
+    };
+    constexpr Kind kinds[] = {
+        {"M_FWDR", "FWDR_ID", unusedForwarders, "SYS_DEL_FWDR", "CAP_FORWARDERS", Forwarders},
+        {"M_CNTNR", "CNTNR_NO", unusedContainers, "SYS_DEL_CNTR", "CAP_CONTAINERS", Containers},
+    };
+    QStringList refused;
+    for (const Kind &kind : kinds) {
+        const Where unused = message().where().raw(kind.condition);
+        QStringList keys;
+        for (const Row row : selectRows(kind.table, unused))
+            keys << row.text(kind.key);
+        if (keys.isEmpty())
+            continue;
+        const Row list = selectRow("M_TREE", message().where().is("L0", kind.section).is("L1", -1));
+        if (selectRow("M_CM", message().where()).toBool("TOTALLOCK") || aVexo_common->IsViewByOtherUsr(list.text("LOCK_USR"))) {
+            refused << texts(kind.word);
+            continue;
+        }
+        action({texts, kind.log, {keys.join(", "), umr()}}, [&](Transaction &) { deleteData(kind.table, unused); });
+    }
+    if (!refused.isEmpty())
+        MessageDlgC(texts("MSG_CANT_DEL_UNUSED", refused.join(", ")), mtInformation);
+}
+
+// ---- Going to places
+
+void TfrmCargoManifest::LocateCMTreeItem(int masterId, int conId, int cargoId)
+{
+    NodePath wanted {Master};
+    if (masterId > 0)
+        wanted = conId <= 0 ? NodePath {Master, masterId}
+            : cargoId <= 0  ? NodePath {Master, masterId, 0, conId}
+                            : NodePath {Master, masterId, 0, conId, 0, cargoId};
+    while (wanted.depth() > 0 && !countRows("M_TREE", outlineRow(message(), wanted)))
+        wanted = wanted.parent();
+    moveTo(wanted);
+}
+
+void TfrmCargoManifest::openContainer(const QString &number)
+{
+    if (moveTo({Containers}))
+        if (auto *list = qobject_cast<ListPage *>(page()))
+            list->open(number);
+}
+
+// The field lies in a dialog that its page opens.
+void TfrmCargoManifest::openDialog(const TNodePosData &position)
+{
+    DialogContext context = dialogContext();
+    context.focus = position.Focus;
+    const auto edit = [&](EntryList list) {
+        if (editEntry(context, list, position.FieldName))
+            reload();
+    };
+    switch (position.Action) {
+    case 2:
+        return edit(EntryList::Forwarders);
+    case 3:
+        return edit(EntryList::Containers);
+    case 4:
+        return edit(EntryList::TerminalOperators);
+    case 21:
+    case 22:
+    case 23: {
+        const char *buttons[] = {"spdbtnCnor", "spdbtnCnee", "spdbtnNotifyParty"};
+        if (auto *button = page()->findChild<QAbstractButton *>(buttons[position.Action - 21]))
+            button->click();
+        return;
+    }
+    case 31:
+        aVexo_common->adsM_EQPT.locate({"EQPT_ID"}, {position.FieldName});
+        return;
+    case 32:
+        aVexo_common->adsM_DC.locate({"DC_ID"}, {position.FieldName});
+        return;
+    case 33:
+        aVexo_common->adsM_SD.locate({"SD_ID"}, {position.FieldName});
+        return;
+    default:
+        return;
+    }
+}
+
+// ---- Opening and closing
+
+bool TfrmCargoManifest::mayClose()
+{
+    return !m_validating;
+}
+
+void TfrmCargoManifest::closed()
+{
+    frmCargoManifest = nullptr;
+    emit left();
+}
+
+TfrmCargoManifest *openCargoManifest(const QString &umr, bool)
+{
+    if (frmCargoManifest && !sameText(frmCargoManifest->umr(), umr) && !frmCargoManifest->close())
+        return nullptr;
+    if (!frmCargoManifest) {
+        if (!countRows("M_CM", {{"UMR", umr}})) {
+            MessageDlgC(texts("MSG_CANT_LOCATE_CM"), mtInformation);
+            return nullptr;
+        }
+        Explorer *explorer = Host::instance().explorer;
+        frmCargoManifest = new TfrmCargoManifest(umr, explorer ? explorer->window() : nullptr);
+    }
+    frmCargoManifest->show();
+    frmCargoManifest->raise();
+    frmCargoManifest->activateWindow();
+    return frmCargoManifest;
+}

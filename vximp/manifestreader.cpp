@@ -254,7 +254,7 @@ void Reader::readElement(const Layout &layout, const QXmlStreamAttributes &attri
             const QString kept = target.attribute->keep == Keep::TrimRight ? withoutTrailingBlanks(value) : value;
             if (target.column >= 0 && columnOf(*layout.table, target.column).name == "AMEND")
                 amended = value;
-            if (target.attribute->form.kind == Form::Date && ++dates == 2)
+            if (target.attribute->form.kind == ValueForm::Date && ++dates == 2)
                 finding("MUTIPLE_SHIP_DT", {});
             meet(layout, *target.attribute, kept);
             if (check(layout, *target.attribute, written.name().toString(), value) && target.column >= 0)
@@ -302,7 +302,7 @@ bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, con
     if (empty && attribute.empty != Empty::Tested)
         return attribute.empty == Empty::Passes;
 
-    if (attribute.form.kind == Form::Date)
+    if (attribute.form.kind == ValueForm::Date)
         return checkDate(layout, attribute, written, value);
     const auto [least, most] = attribute.length;
     const bool wrongLength = value.size() < least || (most && value.size() > most);
@@ -315,27 +315,27 @@ bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, con
             return false;
     }
 
-    const Form &form = attribute.form;
+    const ValueForm &form = attribute.form;
     switch (form.kind) {
-    case Form::Any:
+    case ValueForm::Any:
         break;
-    case Form::Digits:
+    case ValueForm::Digits:
         if (!isDigits(value))
             return finding(attribute.formKey, {context(id), written}), false;
         break;
-    case Form::Decimal:
+    case ValueForm::Decimal:
         if (!fitsDecimal(value, form.whole, 2))
             return finding(attribute.formKey, {context(id), written, value}), false;
         break;
-    case Form::Telephone:
+    case ValueForm::Telephone:
         if (const Wording reason = refusedCharacters(value); !reason.isEmpty())
             return finding(attribute.formKey, {context(id), written, reason}), false;
         break;
-    case Form::OneOf:
+    case ValueForm::OneOf:
         if (value.size() != 1 || !QLatin1String(form.letters).contains(value.at(0), Qt::CaseInsensitive))
             return finding(attribute.formKey, {context(id), written}), false;
         break;
-    case Form::Date:
+    case ValueForm::Date:
         break;
     }
     // Each type code is declared once among the stores held; codes outside the list aren't watched.

@@ -23,26 +23,26 @@ constexpr Length exactly(int count)
     return {count, count};
 }
 
-struct Form
+struct ValueForm
 {
     enum Kind { Any, Digits, Decimal, Telephone, OneOf, Date } kind = Any;
     const char *letters = ""; // OneOf: the letters to choose from; Date: "A" actual or "E" estimated, then the direction
     int whole = 0; // Decimal: digits before the point; two may follow it
     bool always = false; // tested even when the length was wrong
 };
-constexpr Form digits {Form::Digits};
-constexpr Form telephone {.kind = Form::Telephone, .always = true};
-constexpr Form decimal(int whole)
+constexpr ValueForm digits {ValueForm::Digits};
+constexpr ValueForm telephone {.kind = ValueForm::Telephone, .always = true};
+constexpr ValueForm decimal(int whole)
 {
-    return {.kind = Form::Decimal, .whole = whole};
+    return {.kind = ValueForm::Decimal, .whole = whole};
 }
-constexpr Form oneOf(const char *letters, bool always = true)
+constexpr ValueForm oneOf(const char *letters, bool always = true)
 {
-    return {.kind = Form::OneOf, .letters = letters, .always = always};
+    return {.kind = ValueForm::OneOf, .letters = letters, .always = always};
 }
-constexpr Form shipDate(const char *kindAndDirection)
+constexpr ValueForm shipDate(const char *kindAndDirection)
 {
-    return {.kind = Form::Date, .letters = kindAndDirection};
+    return {.kind = ValueForm::Date, .letters = kindAndDirection};
 }
 
 // What a user may leave out of an exported file.
@@ -57,7 +57,7 @@ struct ManifestAttribute
     // Each test with the text key of its finding. Keys that end in "ILLEGAL" are also given the reason.
     Length length = {};
     const char *lengthKey = "";
-    Form form = {};
+    ValueForm form = {};
     const char *formKey = "";
     Part part = Part::Always;
 };

@@ -219,8 +219,21 @@ void Binding::store(const QString &text)
     m_storing = false;
 }
 
+void Binding::setLimit(int characters)
+{
+    m_spec.maxLength = m_limit = characters;
+}
+
+void Binding::catchUp()
+{
+    const auto *edit = qobject_cast<QLineEdit *>(m_control);
+    if (edit && !edit->isReadOnly() && edit->text() != m_last)
+        typed(edit->text());
+}
+
 void Binding::flush()
 {
+    catchUp();
     if (!m_unfinished)
         return;
     if (m_spec.kind == FieldKind::Date) {
@@ -275,6 +288,8 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
         if (m_spec.wrap && (key->key() == Qt::Key_Backspace || key->key() == Qt::Key_Delete))
             stepOverBreak(key->key());
     }
+    if (event->type() == QEvent::FocusOut)
+        catchUp();
     if (event->type() == QEvent::FocusOut && !m_unfinished && m_spec.kind != FieldKind::Memo && !box)
         load(); // "12." and "26/1/5" read as they are stored
     return QObject::eventFilter(object, event);

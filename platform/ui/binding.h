@@ -19,6 +19,7 @@ public:
     // Finishes a text that isn't a value yet: an unfinished number becomes 0, an unfinished date throws Error.
     void flush();
     void setReadOnly(bool readOnly);
+    void setLimit(int characters); // where it depends on the data
     QWidget *control() const { return m_control; }
     QString text() const; // as the control shows it; the code of a drop-down
     void enter(const QString &text); // as if the user had typed it
@@ -31,6 +32,7 @@ protected:
 
 private:
     void typed(const QString &text);
+    void catchUp(); // with a text that a completer has finished
     QString limited(QString text, int &caret) const;
     QString wrapped(const QString &text) const;
     void stepOverBreak(int key); // Backspace and Delete take the character beyond a shown line break

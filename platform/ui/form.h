@@ -30,6 +30,7 @@ public:
     void setReadOnly(bool readOnly); // the whole form
     void setLocked(const QString &control, bool locked); // one control, whatever the form allows
     void setShown(const QString &control, bool shown); // with caption and mark; a group without visible fields hides
+    void setLimit(const QString &control, int characters); // of what can be typed, where it depends on the data
     void setMandatory(const QString &control, bool mandatory); // the sign, and the accessible description
     void markFinding(const QString &control); // points at one caption in red; an empty name clears it
 

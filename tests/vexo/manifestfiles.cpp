@@ -113,14 +113,14 @@ TEST_F(ManifestFilesTest, AnExportedManifestComesBackAsItWas)
                 : attribute.length.most               ? qMin(attribute.length.most, 4)
                                                       : 4;
             QByteArray value = flag ? QByteArray(1, flagLetters(attribute)[name == "amended" || name == "emptyCntr"])
-                : attribute.form.kind == Form::Digits  ? "42"
-                : attribute.form.kind == Form::Decimal ? "12.5"
-                : attribute.form.kind == Form::OneOf
+                : attribute.form.kind == ValueForm::Digits  ? "42"
+                : attribute.form.kind == ValueForm::Decimal ? "12.5"
+                : attribute.form.kind == ValueForm::OneOf
                 ? QByteArray(1, attribute.form.letters[0])
                 : ("A&\"<'" + name.right(1)).left(length).leftJustified(attribute.length.least, 'x');
-            if (attribute.form.kind == Form::Date)
+            if (attribute.form.kind == ValueForm::Date)
                 value = name == "actualArrivalDate" ? "20260305" : "";
-            if (attribute.form.kind == Form::Telephone)
+            if (attribute.form.kind == ValueForm::Telephone)
                 value = "+852 12";
             if (name == "typeCode")
                 value = "H1";

@@ -337,7 +337,7 @@ TEST_F(ImportTest, EveryRuleHasItsText)
             check(attribute.lengthKey,
                 QString(attribute.lengthKey).endsWith("ILLEGAL") ? arguments + QVariantList {"c"} : arguments);
             const auto kind = attribute.form.kind;
-            check(attribute.formKey, kind == Form::Digits || kind == Form::OneOf ? arguments : arguments + QVariantList {"c"});
+            check(attribute.formKey, kind == ValueForm::Digits || kind == ValueForm::OneOf ? arguments : arguments + QVariantList {"c"});
         }
     }
 }

@@ -3,6 +3,8 @@
 #include "vexo/entry/msgstate.h"
 #include "vexo/entry/msgsubject.h"
 #include "vexo/entry/msgtrash.h"
+#include "vexo/entry/vexo_openform.h"
+#include "vexo/manifest/vexo_main.h"
 #include "vexo_comm/action.h"
 
 #include <QWidget>
@@ -11,9 +13,18 @@ namespace {
 
 const Texts texts("vexo_openform.lng");
 
+void openManifest(const MessageKey &message, bool isNew)
+{
+    TfrmCargoManifest *editor = openCargoManifest(message.values.first().toString(), isNew);
+    if (editor && frmOpenVexoMsg)
+        QObject::connect(editor, &TfrmCargoManifest::left, frmOpenVexoMsg, &TfrmOpenVexoMsg::refresh, Qt::UniqueConnection);
+}
+
 const QList<MessageWindow> &windows()
 {
     static const QList<MessageWindow> all {
+        {"EMCM01", [] { return static_cast<QWidget *>(frmCargoManifest.data()); },
+            [] { return frmCargoManifest ? frmCargoManifest->message() : MessageKey(); }, openManifest},
     };
     return all;
 }

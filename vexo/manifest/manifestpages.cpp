@@ -3,6 +3,7 @@
 #include "vexo_comm/hint.h"
 
 #include <QAbstractButton>
+#include <QCompleter>
 #include <QLineEdit>
 
 PortLook portLook(const QString &code, bool air, bool hasCountry, bool hasPlace)
@@ -228,6 +229,8 @@ QString textOf(const CodeList &list, const QString &code)
 
 void arrangeBill(RecordPage &page)
 {
+    // An air waybill has 12 characters; a longer number that is there already can still be mended.
+    page.form().setLimit("wdbedtMRefer", air(page.facts()) && page.form().text("wdbedtMRefer").size() <= 12 ? 12 : 30);
     page.form().setCaption("wdbedtMRefer", page.editor().title("CAP_MASTER_REF"));
     page.form().setText("lblConsolidationInd", textOf(manifestCodes("CONSOLIDATION"), page.rows().text("CONSOLIDATION")));
 }
@@ -418,6 +421,21 @@ void makeConsignment(RecordPage &page)
     }
 }
 
+// Typing the beginning of a forwarder that the manifest lists is enough.
+void loadConsignment(RecordPage &page)
+{
+    QStringList forwarders;
+    for (const Row row : selectRows("M_FWDR", page.editor().message().where()))
+        forwarders << row.text("FWDR_ID");
+    for (int n = 1; n <= houseReferences; ++n) {
+        auto *edit = qobject_cast<QLineEdit *>(page.form().control(numbered("wFwdr", n)));
+        auto *completer = new QCompleter(forwarders, edit);
+        completer->setCaseSensitivity(Qt::CaseInsensitive);
+        completer->setCompletionMode(QCompleter::InlineCompletion);
+        edit->setCompleter(completer);
+    }
+}
+
 void consignmentButton(RecordPage &page, const QString &control)
 {
     if (control.endsWith("Port")) {
@@ -571,7 +589,7 @@ constexpr RecordSpec records[] = {
     {.name = "MasterSelect", .section = Master, .depth = 1, .level = 0, .alert = "ALERT_MASTER", .log = "SYS_SAVE_MASTER", .rows = &TVexo_common::adsM_MASTER,
         .fields = billFields, .rules = billRules, .arrange = arrangeBill, .saving = saveBill},
     {.name = "ConsignmentSelect", .section = Master, .depth = 3, .level = 1, .alert = "ALERT_CONSIGNMENT", .log = "SYS_SAVE_CNSGNT", .rows = &TVexo_common::adsM_CNSGNT,
-        .fields = consignmentFields, .rules = consignmentRules, .made = makeConsignment, .arrange = arrangeConsignment, .saving = saveConsignment, .button = consignmentButton},
+        .fields = consignmentFields, .rules = consignmentRules, .made = makeConsignment, .loaded = loadConsignment, .arrange = arrangeConsignment, .saving = saveConsignment, .button = consignmentButton},
     {.name = "CargoSelect", .section = Master, .depth = 5, .level = 2, .alert = "ALERT_CARGO", .log = "SYS_SAVE_CARGO", .rows = &TVexo_common::adsM_CARGO,
         .fields = cargoFields, .rules = cargoRules, .details = cargoDetails, .arrange = arrangeCargo, .typed = typedCargo, .saving = saveCargo, .saved = savedCargo, .button = cargoButton},
 };

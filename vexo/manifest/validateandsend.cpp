@@ -2,10 +2,10 @@
 #include "commkit/common.h"
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/signing/vexo_SignMsg.h"
-#include "vexo/validation/validationlog.h"
+#include "vexo/manifest/editor/page.h"
+#include "vexo/validation/vexo_log_vmcm.h"
 
 #include <QApplication>
-#include <QFile>
 #include <QProgressDialog>
 #include <QScopedValueRollback>
 
@@ -47,7 +47,8 @@ void TfrmCargoManifest::Validate()
         return;
     }
     const QScopedValueRollback validating(m_validating, true);
-    m_log->hide();
+    if (frmLogvmcm)
+        frmLogvmcm->close();
     const Where manifest = message().where();
     ValidationResult result;
     try {
@@ -65,8 +66,6 @@ void TfrmCargoManifest::Validate()
     } catch (const Error &error) {
         result.failure = error.text();
     }
-    const QString logFile = LocalPath + "validLog";
-    QFile::remove(logFile);
     if (!result.failure.isEmpty()) {
         MessageDlgC(result.failure, mtError);
     } else if (result.clean) {
@@ -77,12 +76,24 @@ void TfrmCargoManifest::Validate()
             message().where().is("VALIDATING", true).is("STATUS", status));
         MessageDlgC(texts(unchanged ? "MSG_VALIDATE_COMPLETE" : "MSG_VALIDATE_CHANGED"), mtInformation);
     } else if (!result.cancelled) {
-        if (QFile file(logFile); file.open(QIODevice::WriteOnly))
-            file.write(result.log().toUtf8());
-        m_log->show(result.findings);
+        showFindings(result.findings);
         ShowAlertMessages();
     }
     statusChanged();
+}
+
+void TfrmCargoManifest::showFindings(const QList<Finding> &findings)
+{
+    frmLogvmcm = new ValidationLog(LogKind::Manifest, umr(), this);
+    addDockWidget(Qt::BottomDockWidgetArea, frmLogvmcm);
+    resizeDocks({frmLogvmcm}, {150}, Qt::Vertical);
+    connect(frmLogvmcm, &ValidationLog::locate, this, qOverload<const TNodePosData &>(&TfrmCargoManifest::LocateCMTreeItem));
+    connect(frmLogvmcm, &QDockWidget::visibilityChanged, this, [this](bool visible) {
+        if (!visible && isVisible() && page())
+            page()->focusField({}); // takes the mark off the last finding's field
+    });
+    frmLogvmcm->setFindings(findings);
+    frmLogvmcm->save();
 }
 
 void TfrmCargoManifest::ShowAlertMessages()

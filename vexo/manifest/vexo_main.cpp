@@ -4,11 +4,12 @@
 #include "vexo/manifest/cargomanifest.h"
 #include "vexo/manifest/declaration.h"
 #include "vexo/manifest/editor/records.h"
-#include "vexo/validation/validationlog.h"
+#include "vexo/validation/vexo_log_vmcm.h"
 
 #include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
+#include <QFile>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QToolBar>
@@ -71,14 +72,6 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
         line->addSpacing(20);
     }
     line->addStretch();
-    m_log = new ValidationLog(this);
-    addDockWidget(Qt::BottomDockWidgetArea, m_log);
-    resizeDocks({m_log}, {150}, Qt::Vertical);
-    connect(m_log, &ValidationLog::findingOpened, this, qOverload<const TNodePosData &>(&TfrmCargoManifest::LocateCMTreeItem));
-    connect(m_log, &ValidationLog::closed, this, [this] {
-        if (page())
-            page()->focusField({}); // takes the mark off the last finding's field
-    });
     applyCaptions(this);
     setWindowTitle(texts("CAP_FORM", umr));
     start();
@@ -237,8 +230,7 @@ void TfrmCargoManifest::openContainer(const QString &number)
 // The field lies in a dialog that its page opens.
 void TfrmCargoManifest::openDialog(const TNodePosData &position)
 {
-    DialogContext context = dialogContext();
-    context.focus = position.Focus;
+    const DialogContext context = dialogContext();
     const auto edit = [&](EntryList list) {
         if (editEntry(context, list, position.FieldName))
             reload();
@@ -281,6 +273,9 @@ bool TfrmCargoManifest::mayClose()
 
 void TfrmCargoManifest::closed()
 {
+    if (frmLogvmcm)
+        frmLogvmcm->close();
+    QFile::remove(LocalPath + "validLog");
     frmCargoManifest = nullptr;
     emit left();
 }

@@ -6,9 +6,9 @@
 #pragma once
 
 #include "vexo/manifest/editor/editor.h"
+#include "vexo/validation/validation.h"
 
 class QAction;
-class ValidationLog;
 
 class TfrmCargoManifest : public ManifestEditor
 {
@@ -42,10 +42,10 @@ private:
     void showHeader();
     void Validate();
     void ShowAlertMessages(); // what the user should think of once more, right or wrong as it may be
+    void showFindings(const QList<Finding> &findings);
     void Send();
 
     QAction *m_send = nullptr, *m_validate = nullptr;
-    ValidationLog *m_log = nullptr;
     bool m_validating = false;
 };
 

@@ -126,7 +126,7 @@ void Writer::startTag(const Source &source, int row, const char *end)
         QString value;
         if (column < 0) {
             value = "F"; // an exported manifest is a fresh one wherever it goes
-        } else if (attribute->form.kind == Form::Date) {
+        } else if (attribute->form.kind == ValueForm::Date) {
             // The name tells whether the date is meant or met, and which way the ship goes.
             if (!sameText(values.text("ACTEST") + values.text("IO_BOUND"), attribute->form.letters))
                 continue;

@@ -67,7 +67,8 @@ protected:
     virtual QString moveUser(const NodePath &from, const NodePath &to);
     virtual bool mayClose() { return true; }
     virtual void closed() { }
-    virtual void openDialog(const TNodePosData &) { } // of a finding whose field a dialog holds
+    // Of a finding whose field a dialog holds: dialogContext() names the field meanwhile.
+    virtual void openDialog(const TNodePosData &) { }
     void closeEvent(QCloseEvent *event) override;
     void releaseUser(); // from the current node and the message
 
@@ -88,6 +89,7 @@ private:
     QStackedWidget *ntbkManifest;
     QLabel *m_nodeText, *m_countText;
     QString m_users; // on the current node
+    TFocusCtrl m_focus; // what the next dialog is to focus
     bool m_readOnly = false;
     bool m_moving = false;
 };

@@ -71,7 +71,6 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     auto *line = new QHBoxLayout(buttons);
     line->setContentsMargins({});
     auto *hint = new QLabel(words("CAP_WILDCARD"), buttons);
-    hint->setEnabled(false);
     line->addWidget(hint, 1);
     const auto button = [&](const char *key, auto run) {
         auto *made = new QPushButton(words(key), buttons);

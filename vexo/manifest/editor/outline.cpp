@@ -2,7 +2,7 @@
 #include "platform/ui/icons.h"
 #include "vexo_comm/vexo_common.h"
 
-#include <QApplication>
+#include <QAction>
 #include <QPainter>
 #include <QStyledItemDelegate>
 
@@ -219,6 +219,8 @@ QVariant OutlineModel::data(const QModelIndex &index, int role) const
 
 namespace {
 
+const Texts words("vexo_editor.lng");
+
 // Who else works on a node stands behind its caption, in the colour of links.
 class CaptionDelegate : public QStyledItemDelegate
 {
@@ -284,6 +286,18 @@ OutlineView::OutlineView(QWidget *parent) : QTreeView(parent)
     setHeaderHidden(true);
     setUniformRowHeights(true);
     setItemDelegate(new CaptionDelegate(this));
+    setContextMenuPolicy(Qt::ActionsContextMenu);
+    const auto command = [this](const char *key, const QKeySequence &keys, auto run) {
+        auto *action = new QAction(words(key), this);
+        action->setShortcut(keys);
+        action->setShortcutContext(Qt::WidgetShortcut);
+        connect(action, &QAction::triggered, this, run);
+        addAction(action);
+    };
+    command("CAP_EXPAND", {}, [this] { expandRecursively(currentIndex()); });
+    command("CAP_COLLAPSE", {}, [this] { collapse(currentIndex()); });
+    command("CAP_EXPAND_ALL", QKeySequence("Ctrl++"), &QTreeView::expandAll);
+    command("CAP_COLLAPSE_ALL", QKeySequence("Ctrl+-"), &QTreeView::collapseAll);
 }
 
 void OutlineView::setModel(QAbstractItemModel *model)

@@ -182,6 +182,8 @@ void RecordPage::load(const NodePath &node)
         throw Error(m_editor.spec().texts(
             QStringLiteral("MSG_CANT_LOCATE_") + (m_spec.level < 0 ? "CM" : levels[size_t(m_spec.level)].suffix)));
     m_ready = true;
+    if (m_spec.loaded)
+        m_spec.loaded(*this);
     applyRules();
 }
 

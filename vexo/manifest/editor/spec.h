@@ -75,6 +75,7 @@ struct RecordSpec
     std::span<const FieldRule> rules;
     std::span<const DetailSpec> details = {};
     void (*made)(RecordPage &page) = nullptr; // once
+    void (*loaded)(RecordPage &page) = nullptr; // each time a record is shown
     void (*arrange)(RecordPage &page) = nullptr; // what no rule can say: after a load and after each change
     void (*typed)(RecordPage &page, const QString &control) = nullptr; // what follows from a change that the user made
     void (*saving)(RecordPage &page, Transaction &t) = nullptr; // last touches before the rows are written

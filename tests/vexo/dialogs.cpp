@@ -112,6 +112,7 @@ TEST_F(DialogTest, KeysAreRequiredAndNewToTheMessage)
             enter(again, spec.keyControl, "DEF");
             again.accept();
             EXPECT_FALSE(again.isVisible());
+            EXPECT_FALSE(answers.messages().contains(""));
         }
 }
 

@@ -6,15 +6,14 @@
 
 #include <QApplication>
 #include <QCheckBox>
-#include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
-#include <QFormLayout>
-#include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpressionValidator>
 #include <QStyle>
+#include <QVBoxLayout>
 
 namespace {
 
@@ -31,18 +30,34 @@ QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok, const char *cance
     return buttons;
 }
 
+constexpr FieldSpec billFields[] {
+    {.control = "grpbxMKey", .kind = FieldKind::Group},
+    {.control = "edtMasterRef",
+        .column = "MASTER_REF",
+        .span = 7,
+        .maxLength = 30,
+        .label = "lblMasterRef",
+        .mark = "lblMD_MasterRef"},
+    {.control = "cmbxbxConsolidation",
+        .column = "CONSOLIDATION",
+        .kind = FieldKind::Choice,
+        .span = 5,
+        .items = "True,False",
+        .label = "lblConsolidation"},
+};
+
 class TfrmMstrKey : public QDialog
 {
 public:
     TfrmMstrKey(const DialogContext &context, const QString &caption, bool air);
-    NewBill bill() const { return {m_reference->text(), m_consolidation->currentData()}; }
+    NewBill bill() const { return {m_bill.text("MASTER_REF"), m_bill.value("CONSOLIDATION")}; }
     void accept() override;
 
 private:
     const DialogContext &m_context;
     QString m_caption;
+    DataSet m_bill; // never written: the editor adds the bill
     QLineEdit *m_reference;
-    QComboBox *m_consolidation;
 };
 
 TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, bool air)
@@ -53,44 +68,21 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
     auto *instruction = new QLabel;
     instruction->setObjectName("lblInstruction");
     layout->addWidget(instruction);
-    auto *box = new QGroupBox;
-    box->setObjectName("grpbxMKey");
-    layout->addWidget(box);
-    auto *form = new QFormLayout(box);
-
-    m_reference = new QLineEdit;
-    m_reference->setObjectName("edtMasterRef");
-    m_reference->setMaxLength(air ? 12 : 30);
-    if (air) // the number of an air waybill is sent as plain characters
-        m_reference->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\x20-\\x7F]*"), m_reference));
-    auto *label = new QLabel;
-    label->setObjectName("lblMasterRef");
-    auto *mark = new QLabel("*");
-    mark->setObjectName("lblMD_MasterRef");
-    mark->setToolTip(mandatoryText);
-    QPalette red;
-    red.setColor(QPalette::WindowText, Qt::red);
-    mark->setPalette(red);
-    auto *line = new QHBoxLayout;
-    line->addWidget(label);
-    line->addWidget(mark);
-    line->addWidget(m_reference, 1);
-    form->addRow(line);
-
-    m_consolidation = new QComboBox;
-    m_consolidation->setObjectName("cmbxbxConsolidation");
-    m_consolidation->addItem(QString(), QVariant());
-    m_consolidation->addItem(texts("CAP_CONSOLIDATED"), true);
-    m_consolidation->addItem(texts("CAP_NON_CONSOLIDATED"), false);
-    auto *consolidation = new QLabel;
-    consolidation->setObjectName("lblConsolidation");
-    form->addRow(consolidation, m_consolidation);
-
+    auto *form = new Form(this, m_bill, billFields);
     layout->addWidget(okAndCancel(this, "btbtnOK", "btbtnCancel"));
     applyCaptions(this);
     setWindowTitle(caption);
-    label->setText(caption + " *");
-    setMinimumWidth(420);
+    findChild<QLabel *>("lblMasterRef")->setText(caption);
+    form->setMandatory("edtMasterRef", true);
+    setMinimumWidth(460);
+
+    m_bill.open(context.table("MASTER"), Where().raw("1 = 0"));
+    m_bill.append();
+    m_reference = static_cast<QLineEdit *>(form->control("edtMasterRef"));
+    if (air) { // the number of an air waybill is short, and sent as plain characters
+        m_reference->setMaxLength(12);
+        m_reference->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\x20-\\x7F]*"), m_reference));
+    }
     m_reference->setFocus();
 }
 
@@ -99,7 +91,7 @@ void TfrmMstrKey::accept()
     QString reference = m_reference->text();
     while (reference.endsWith(' '))
         reference.chop(1);
-    m_reference->setText(reference);
+    m_bill.setText("MASTER_REF", reference);
     try {
         if (reference.isEmpty())
             throw Error(texts("MSG_EMPTY_MASTER_REF", m_caption));

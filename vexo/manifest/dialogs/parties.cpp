@@ -144,7 +144,7 @@ PartyPopup::PartyPopup(QAbstractButton *button, const DialogContext &context, Pa
 
     m_entry.open(consignment.table()->name, Where().raw("1 = 0"));
     m_entry.append(stored);
-    if (kindOf(party) != Notify)
+    if (kindOf(party) != Notify && !m_readOnly)
         fillFromProfile();
     m_atStart = entered();
     m_form->setReadOnly(m_readOnly);

@@ -47,7 +47,6 @@ void TPopForm::SetSpeedButton(QAbstractButton *button)
         return;
     m_anchor = button;
     button->setCheckable(true);
-    button->installEventFilter(this);
 }
 
 void TPopForm::SetSourceControl(QWidget *control)
@@ -68,6 +67,7 @@ void TPopForm::Show()
     if (m_button)
         m_button->setChecked(true);
     place();
+    qApp->installEventFilter(this);
     show();
     activateWindow();
 }
@@ -128,22 +128,29 @@ bool TPopForm::event(QEvent *event)
 // A press on the button that dropped the pop-up down takes it up again; the click must not open the next one.
 bool TPopForm::eventFilter(QObject *object, QEvent *event)
 {
-    if (object == m_button && event->type() == QEvent::MouseButtonPress && isVisible()) {
-        tryToLeave();
-        return true;
+    if (event->type() == QEvent::MouseButtonPress && isVisible() && object->isWidgetType()
+        && !QApplication::activeModalWidget()) {
+        const auto *widget = static_cast<QWidget *>(object);
+        if (widget == m_button || (isChanged() && !isOwn(widget->window()))) {
+            QTimer::singleShot(0, this, &TPopForm::tryToLeave);
+            return true;
+        }
     }
     return QDialog::eventFilter(object, event);
+}
+
+bool TPopForm::isOwn(const QWidget *window) const
+{
+    while (window && window != this)
+        window = window->parentWidget() ? window->parentWidget()->window() : nullptr;
+    return window;
 }
 
 void TPopForm::deactivated()
 {
     const QWidget *active = QApplication::activeWindow();
-    if (!active) // without an active window, the user is in another program
-        return;
-    for (const QWidget *window = active; window; window = window->parentWidget() ? window->parentWidget()->window() : nullptr)
-        if (window == this)
-            return;
-    tryToLeave();
+    if (active && !isOwn(active)) // without an active window, the user is in another program
+        tryToLeave();
 }
 
 void TPopForm::tryToLeave()
@@ -151,7 +158,7 @@ void TPopForm::tryToLeave()
     if (!isVisible() || m_leaving)
         return;
     m_leaving = true;
-    if (leave())
+    if (!isChanged() || leave())
         reject();
     else
         activateWindow();

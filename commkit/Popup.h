@@ -42,7 +42,9 @@ public:
 protected:
     virtual void DoSetFormData(QString &text);
     virtual void DoGetFormData(QString &text);
-    // Asked when the user goes to another window: may save or ask before the pop-up closes, and false keeps it open.
+    // When the user goes elsewhere while the pop-up holds something unsaved, leave() comes first: it may ask or save, and
+    // false keeps the pop-up open. The click that led elsewhere is dropped, so that nothing moves under the question.
+    virtual bool isChanged() const { return false; }
     virtual bool leave() { return true; }
 
     bool event(QEvent *event) override;
@@ -51,6 +53,7 @@ protected:
 
 private:
     void place();
+    bool isOwn(const QWidget *window) const; // this one, or one that it has opened
     void deactivated();
     void tryToLeave();
 

@@ -93,6 +93,7 @@ TEST_F(OpenPopupTest, ItsButtonClosesItAndOpensNoOther)
     int clicks = 0;
     QObject::connect(&button, &QToolButton::clicked, [&] { ++clicks; });
     QTest::mouseClick(&button, Qt::LeftButton);
+    QTest::qWait(1);
     EXPECT_TRUE(closed());
     EXPECT_EQ(clicks, 0);
     QTest::mouseClick(&button, Qt::LeftButton);

@@ -298,10 +298,14 @@ TEST_F(PartyTest, WritesItsOwnColumnsAndAsksBeforeItLosesTyping)
     EXPECT_EQ(popup->findChild<QLineEdit *>("edtNPName")->text(), "Two");
     enter(*popup, "edtNPContact", "Ann");
     MessageAnswers answers {mrCancel, mrYes};
-    QTest::mouseClick(&button, Qt::LeftButton); // as any click outside
+    const auto clickOutside = [&] {
+        QTest::mouseClick(&editor, Qt::LeftButton);
+        QTest::qWait(1);
+    };
+    clickOutside();
     EXPECT_TRUE(popup->isVisible());
     EXPECT_FALSE(consignment.isChanged());
-    QTest::mouseClick(&button, Qt::LeftButton);
+    clickOutside();
     EXPECT_FALSE(popup->isVisible());
     EXPECT_EQ(consignment.text("NP2_CONTACT"), "Ann");
     EXPECT_TRUE(consignment.isNull("NP1_CONTACT"));

@@ -76,6 +76,7 @@ public:
     void accept() override;
 
 protected:
+    bool isChanged() const override { return !m_readOnly && entered() != m_atStart; }
     bool leave() override;
 
 private:
@@ -84,10 +85,12 @@ private:
     void copyCompany(const Row &company);
     void fillFromProfile();
     QStringList entered() const;
+    QVariantList place() const; // the key of the consignment's current row
 
     const PartySpec &m_spec;
     QList<const PartyField *> m_fields;
     QPointer<DataSet> m_consignment;
+    QVariantList m_place;
     DataSet m_entry; // a row of its own, so that Cancel leaves the consignment alone
     QList<QByteArray> m_names; // of controls and columns, for as long as the form lives
     Form *m_form;
@@ -147,6 +150,7 @@ PartyPopup::PartyPopup(QAbstractButton *button, const DialogContext &context, Pa
     if (kindOf(party) != Notify && !m_readOnly)
         fillFromProfile();
     m_atStart = entered();
+    m_place = place();
     m_form->setReadOnly(m_readOnly);
     m_form->setMandatory(control("edt%Name"), required);
     m_form->setMandatory(control("edt%Addr1"), required);
@@ -172,6 +176,15 @@ QStringList PartyPopup::entered() const
     return texts;
 }
 
+QVariantList PartyPopup::place() const
+{
+    QVariantList key;
+    if (m_consignment && m_consignment->isActive())
+        for (const QString &column : m_consignment->table()->key)
+            key << m_consignment->value(column);
+    return key;
+}
+
 void PartyPopup::copyCompany(const Row &company)
 {
     for (const PartyField *field : std::as_const(m_fields))
@@ -191,9 +204,11 @@ void PartyPopup::fillFromProfile()
 
 void PartyPopup::accept()
 {
-    if (m_readOnly || !m_consignment)
+    if (m_readOnly)
         return;
     try {
+        if (place() != m_place) // what was typed stays readable, and reaches no other consignment
+            throw Error(texts("MSG_CNSGNT_LEFT"));
         m_form->flush();
         for (const PartyField *field : std::as_const(m_fields))
             m_consignment->setText(column(field->column), m_entry.text(column(field->column)));
@@ -206,8 +221,6 @@ void PartyPopup::accept()
 
 bool PartyPopup::leave()
 {
-    if (m_readOnly || entered() == m_atStart)
-        return true;
     const int answer = MessageDlgC(texts("MSG_KEEP_CHANGES"), mtConfirmation, mbYesNoCancel);
     if (answer == mrYes)
         accept();

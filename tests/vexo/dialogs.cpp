@@ -293,7 +293,7 @@ TEST_F(PartyTest, FillsAConsigneeOfWhomOnlyTheNameIsKnown)
 
 TEST_F(PartyTest, WritesItsOwnColumnsAndAsksBeforeItLosesTyping)
 {
-    TPopForm *popup = open(Party::Notify2, "frmNPInfo");
+    const QPointer<TPopForm> popup = open(Party::Notify2, "frmNPInfo");
     ASSERT_TRUE(popup);
     EXPECT_EQ(popup->findChild<QLineEdit *>("edtNPName")->text(), "Two");
     enter(*popup, "edtNPContact", "Ann");
@@ -306,7 +306,7 @@ TEST_F(PartyTest, WritesItsOwnColumnsAndAsksBeforeItLosesTyping)
     EXPECT_TRUE(popup->isVisible());
     EXPECT_FALSE(consignment.isChanged());
     clickOutside();
-    EXPECT_FALSE(popup->isVisible());
+    EXPECT_FALSE(popup);
     EXPECT_EQ(consignment.text("NP2_CONTACT"), "Ann");
     EXPECT_TRUE(consignment.isNull("NP1_CONTACT"));
     EXPECT_EQ(answers.messages().size(), 2);

@@ -154,9 +154,12 @@ TEST_F(ManifestFilesTest, AnExportedManifestComesBackAsItWas)
         const Rows before = selectRows(table->name, {{"UMR", first}}), after = selectRows(table->name, {{"UMR", second}});
         ASSERT_EQ(before.size(), after.size()) << qPrintable(table->name);
         for (int row = 0; row < before.size(); ++row)
-            for (int column = 1; column < table->columns.size(); ++column)
+            for (int column = 1; column < table->columns.size(); ++column) {
+                if (table->columns[column].name.endsWith("EDDT"))
+                    continue; // the moments of the two imports
                 EXPECT_EQ(before[row].text(column), after[row].text(column))
                     << qPrintable(table->name + "." + table->columns[column].name);
+            }
         EXPECT_TRUE(before.size() > 0 || table->name == "M_STORES" || table->name == "M_LOGST") << qPrintable(table->name);
     }
     // Nothing that an attribute holds was lost on the way.

@@ -10,7 +10,10 @@ namespace {
 
 const Texts texts("security.lng");
 
-const char *purposeCode(KeyPurpose purpose) { return purpose == KeyPurpose::Signing ? "SIGN" : "CONF"; }
+const char *purposeCode(KeyPurpose purpose)
+{
+    return purpose == KeyPurpose::Signing ? "SIGN" : "CONF";
+}
 
 // The tables name files of the key folder; a path in them is ignored.
 QByteArray readFile(const QString &name)
@@ -45,7 +48,8 @@ QString entryOf(const X509_NAME *name, int kind)
     return result;
 }
 
-class RsaKey : public OpenedKey {
+class RsaKey : public OpenedKey
+{
 public:
     RsaKey(PrivateKey key, const X509 *certificate) : m_key(std::move(key))
     {
@@ -76,7 +80,8 @@ private:
     CertificateData m_data;
 };
 
-struct KeyFile {
+struct KeyFile
+{
     PrivateKey key;
     Certificate certificate;
 };
@@ -84,8 +89,8 @@ struct KeyFile {
 // Nothing when the pass phrase is wrong.
 std::optional<KeyFile> openFile(const KeyEntry &entry, const QString &passPhrase)
 {
-    const Row row = selectRow("SIGN_KEY",
-        {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purposeCode(entry.purpose)}});
+    const Row row = selectRow(
+        "SIGN_KEY", {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purposeCode(entry.purpose)}});
     const QByteArray bytes = readFile(row.text("FILENAME"));
     const Pkcs12 store(d2i_PKCS12_bio(readingBio(bytes).get(), nullptr));
     if (!store)
@@ -98,7 +103,7 @@ std::optional<KeyFile> openFile(const KeyEntry &entry, const QString &passPhrase
     const bool read = fits && PKCS12_parse(store.get(), secret.constData(), &key, &certificate, nullptr) == 1;
     OPENSSL_cleanse(secret.data(), size_t(secret.size()));
     ERR_clear_error();
-    KeyFile file{PrivateKey(key), Certificate(certificate)};
+    KeyFile file {PrivateKey(key), Certificate(certificate)};
     if (!fits)
         return {};
     if (!read || !key || !certificate)
@@ -106,8 +111,9 @@ std::optional<KeyFile> openFile(const KeyEntry &entry, const QString &passPhrase
     return file;
 }
 
-// Against the authorities of CA_INFO alone: what the system trusts besides them doesn't count.
-void requireTrust(X509 *certificate, const QString &name)
+// Why the certificate can't be trusted; nothing when it can. The authorities of CA_INFO alone count, not what the system
+// trusts besides.
+const char *distrust(X509 *certificate)
 {
     const Owned<X509_STORE, X509_STORE_free> store(X509_STORE_new());
     for (const Row authority : selectRows("CA_INFO"))
@@ -116,9 +122,24 @@ void requireTrust(X509 *certificate, const QString &name)
     const Owned<X509_STORE_CTX, X509_STORE_CTX_free> context(X509_STORE_CTX_new());
     require(X509_STORE_CTX_init(context.get(), store.get(), certificate, nullptr) == 1);
     X509_STORE_CTX_set_flags(context.get(), X509_V_FLAG_PARTIAL_CHAIN);
-    if (X509_verify_cert(context.get()) != 1)
-        throw Error(texts("ERR_NOT_TRUSTED", name,
-            QString::fromLatin1(X509_verify_cert_error_string(X509_STORE_CTX_get_error(context.get())))));
+    return X509_verify_cert(context.get()) == 1 ? nullptr
+                                                : X509_verify_cert_error_string(X509_STORE_CTX_get_error(context.get()));
+}
+
+// A receiver has several certificates while he changes to a new one.
+Certificate certificateOf(const QString &receiver)
+{
+    QString problem = texts("ERR_NO_RECEIVER", receiver);
+    for (const Row row : selectRows("SIGN_KEY", {{"PURPOSE", "RECEIVE"}, {"DN", receiver}})) {
+        Certificate candidate = readCertificate(row.text("FILENAME"));
+        if (nameText(X509_get_subject_name(candidate.get())) != receiver)
+            continue;
+        const char *reason = distrust(candidate.get());
+        if (!reason)
+            return candidate;
+        problem = texts("ERR_NOT_TRUSTED", receiver, QString::fromLatin1(reason));
+    }
+    throw Error(problem);
 }
 
 // A value can't start another header.
@@ -126,22 +147,24 @@ QByteArray header(const char *name, QString value)
 {
     value.replace('\r', ' ').replace('\n', ' ');
     const bool plain = std::all_of(value.begin(), value.end(), [](QChar c) { return c >= ' ' && c <= '~'; });
-    return name + QByteArray(": ") + (plain ? value.toLatin1() : "=?UTF-8?B?" + value.toUtf8().toBase64() + "?=")
-        + "\r\n";
+    return name + QByteArray(": ") + (plain ? value.toLatin1() : "=?UTF-8?B?" + value.toUtf8().toBase64() + "?=") + "\r\n";
 }
 
 }
 
-QString KeyStore::folder() { return ServerBasePath + "Keys/"; }
+QString KeyStore::folder()
+{
+    return ServerBasePath + "Keys/";
+}
 
 QList<KeyEntry> KeyStore::keys(KeyPurpose purpose, const QString &company) const
 {
-    Where where{{"PURPOSE", purposeCode(purpose)}};
+    Where where {{"PURPOSE", purposeCode(purpose)}};
     if (!company.isEmpty())
         where.is("SID", company);
     QList<KeyEntry> entries;
     for (const Row row : selectRows("SIGN_KEY", where))
-        entries << KeyEntry{row.text("CAID"), row.text("SERIALNO"), purpose, row.text("SID"), row.text("DN")};
+        entries << KeyEntry {row.text("CAID"), row.text("SERIALNO"), purpose, row.text("SID"), row.text("DN")};
     return entries;
 }
 
@@ -158,20 +181,14 @@ std::unique_ptr<OpenedKey> KeyStore::open(const KeyEntry &key, const QString &pa
     return std::make_unique<RsaKey>(std::move(file->key), file->certificate.get());
 }
 
-bool KeyStore::opens(const KeyEntry &key, const QString &passPhrase) { return openFile(key, passPhrase).has_value(); }
+bool KeyStore::opens(const KeyEntry &key, const QString &passPhrase)
+{
+    return openFile(key, passPhrase).has_value();
+}
 
 QByteArray KeyStore::encrypt(const QByteArray &content, const MailEnvelope &envelope)
 {
-    Certificate receiver;
-    for (const Row row : selectRows("SIGN_KEY", {{"PURPOSE", "RECEIVE"}, {"DN", envelope.receiver}})) {
-        Certificate candidate = readCertificate(row.text("FILENAME"));
-        if (nameText(X509_get_subject_name(candidate.get())) == envelope.receiver)
-            receiver = std::move(candidate);
-    }
-    if (!receiver)
-        throw Error(texts("ERR_NO_RECEIVER", envelope.receiver));
-    requireTrust(receiver.get(), envelope.receiver);
-
+    const Certificate receiver = certificateOf(envelope.receiver);
     const Owned<STACK_OF(X509), [](STACK_OF(X509) * list) { sk_X509_free(list); }> receivers(sk_X509_new_null());
     require(sk_X509_push(receivers.get(), receiver.get()) > 0);
     const Owned<CMS_ContentInfo, CMS_ContentInfo_free> message(

@@ -108,6 +108,8 @@ TEST_F(KeyStoreTest, refusesReceiversThatCantBeTrusted)
     const QString expired = issuer.receiver("Old office", -1), good = issuer.receiver("Office");
     EXPECT_EQ(refusal(good), "");
     EXPECT_TRUE(refusal(expired).contains("expired"));
+    issuer.receiver("Old office"); // his new certificate
+    EXPECT_EQ(refusal(expired), "");
     EXPECT_TRUE(refusal(stranger).contains("can't be trusted"));
     EXPECT_TRUE(refusal(good.toUpper()).startsWith("There is no certificate"));
     EXPECT_TRUE(refusal("").startsWith("There is no certificate"));

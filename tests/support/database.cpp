@@ -6,6 +6,7 @@
 #include <QSqlError>
 #include <QCoreApplication>
 #include <QFile>
+#include <QProcess>
 
 namespace {
 
@@ -24,10 +25,15 @@ QString databaseName(const char *suffix)
     return QStringLiteral("ovra_%1_%2").arg(QCoreApplication::applicationPid()).arg(suffix);
 }
 
+// The database of the test that started this process, if one did: see anotherProcess().
+const QString joined = qEnvironmentVariable("OVRA_TEST_JOIN");
+
 // The schema is made once for each process and copied for each test.
 void openFresh(const QString &file)
 {
     Connection &db = Connection::instance();
+    if (!joined.isEmpty())
+        return onServer ? db.openServer(server(joined)) : db.openFile(joined);
     static const QTemporaryDir templates;
     const QString original = onServer ? databaseName("template") : templates.filePath("template.db");
     static bool made = false;
@@ -75,6 +81,16 @@ DatabaseTest::~DatabaseTest()
 {
     Host::instance() = {};
     Connection::instance().close();
+}
+
+void DatabaseTest::anotherProcess(QProcess &process, const QString &test)
+{
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("OVRA_TEST_JOIN", onServer ? databaseName("test") : folder.filePath("ovra.db"));
+    for (const char *sharding : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
+        environment.remove(sharding);
+    process.setProcessEnvironment(environment);
+    process.start(QCoreApplication::applicationFilePath(), {"--gtest_also_run_disabled_tests", "--gtest_filter=" + test});
 }
 
 Rows DatabaseTest::elsewhere(const QString &sql)

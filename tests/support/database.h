@@ -8,6 +8,8 @@
 #include <gtest/gtest.h>
 #include <QTemporaryDir>
 
+class QProcess;
+
 // A data manager without a host: every right is given, unless a test says otherwise.
 class TestDataManager : public DataManager
 {
@@ -40,6 +42,8 @@ protected:
 
     // A second connection, as another workstation has it.
     Rows elsewhere(const QString &sql);
+    // Starts one of this program's DISABLED_ tests on the database of this one, as another workstation's program.
+    void anotherProcess(QProcess &process, const QString &test);
     // Makes the next such change fail: refuse("UPDATE", "M_CARGO"); allow("M_CARGO") lifts it.
     void refuse(const QString &operation, const QString &table);
     void allow(const QString &table);

@@ -4,6 +4,7 @@
 #include "tests/support/edifact.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/secrets.h"
+#include "platform/data/records.h"
 #include "vexo/signing/build.h"
 #include "vexo/signing/outbox.h"
 #include "vexo/signing/signature.h"
@@ -17,6 +18,7 @@
 #include <QLineEdit>
 #include <QProcess>
 #include <QPushButton>
+#include <QTest>
 #include <QTimer>
 
 namespace {
@@ -95,6 +97,14 @@ protected:
         return process.readAllStandardOutput();
     }
 
+    // What the customs service reads in the file of a line of the message log.
+    QByteArray received(const Row &entry)
+    {
+        const QString certificate = selectRow("SIGN_KEY", {{"PURPOSE", "RECEIVE"}}).text("FILENAME");
+        return openssl(
+            {"cms", "-decrypt", "-inkey", QString(certificate).replace(".pem", ".key")}, contentOf(entry.text("FILENAME")));
+    }
+
     TVexo_common common;
     KeyStore store;
     KeyEntry key;
@@ -133,6 +143,33 @@ TEST_F(SigningTest, ReferencesCountAndWrap)
     EXPECT_EQ(GetICRNo("NOBODY"), "");
 }
 
+class ReferenceTest : public DatabaseTest
+{ };
+
+TEST_F(ReferenceTest, DISABLED_DrawAHundred)
+{
+    for (int i = 0; i < 100; ++i)
+        std::cout << "\n" << GetICRNo("DEMO001").toStdString() << std::endl;
+}
+
+TEST_F(ReferenceTest, TwoWorkstationsNeverDrawTheSame)
+{
+    insertData("CMPY_C", {{"SID", "DEMO001"}, {"ICR_SEQ", 42}});
+    QProcess other;
+    anotherProcess(other, "ReferenceTest.DISABLED_DrawAHundred");
+    while (selectRow("CMPY_C", {}).toInt("ICR_SEQ") == 42 && other.state() != QProcess::NotRunning)
+        QTest::qWait(1);
+    QSet<QString> references;
+    for (int i = 0; i < 100; ++i)
+        references << GetICRNo("DEMO001");
+    ASSERT_TRUE(other.waitForFinished());
+    for (const QString &line : QString(other.readAllStandardOutput()).split('\n'))
+        if (line.startsWith("MVE"))
+            references << line;
+    EXPECT_EQ(references.size(), 200);
+    EXPECT_EQ(selectRow("CMPY_C", {}).toInt("ICR_SEQ"), 242);
+}
+
 TEST_F(SigningTest, SignedMessagesLieInTheOutboxForTheReceiver)
 {
     MessageAnswers answers;
@@ -148,10 +185,7 @@ TEST_F(SigningTest, SignedMessagesLieInTheOutboxForTheReceiver)
     EXPECT_EQ(manifest.toInt("STATUS"), 0x07);
     EXPECT_FALSE(manifest.toBool("TOTALLOCK"));
 
-    QFile file(entry.text("FILENAME"));
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    const QString customs = selectRow("SIGN_KEY", {{"PURPOSE", "RECEIVE"}}).text("FILENAME").replace(".pem", ".key");
-    const QByteArray interchange = openssl({"cms", "-decrypt", "-inkey", customs}, file.readAll());
+    const QByteArray interchange = received(entry);
     EXPECT_EQ(findings(interchange), "");
     EXPECT_TRUE(interchange.contains(entry.text("ICR").toLatin1()));
     EXPECT_TRUE(interchange.endsWith("'\r\n"));
@@ -186,6 +220,35 @@ TEST_F(SigningTest, StatusWordsFollowTheType)
         EXPECT_FALSE(entry.text("SUBJECT").isEmpty());
     }
     EXPECT_TRUE(selectRow("MSG_LOG", {{"MSG_ID", "EMDL01"}}).text("DETAILS").startsWith("UMR A1"));
+}
+
+// The sample company has messages of all six types.
+TEST_F(SigningTest, EveryOutgoingMessageCanBeSigned)
+{
+    const QDir samples(":/data/demo");
+    for (const QString &name : samples.entryList({"*.txt"}, QDir::Files, QDir::Name))
+        writeRecords(contentOf(samples.filePath(name)));
+    const QString company = "HARBOURLINE";
+    deleteData("SIGN_KEY", {});
+    issueDemoKeys(company, "Ann Lee", "secret");
+    for (const char *type : {"EMMA01", "EMQR01", "EMDR01", "EMCI01"})
+        data.parameters[QString("SYNTAX/") + type] = type == QString("EMCI01") ? "UNOY:4" : "UNOA:4";
+    for (const MessageType &type : messageTypes()) {
+        if (!type.outgoing)
+            continue;
+        SCOPED_TRACE(type.code);
+        updateData(type.table, {{"STATUS", validated}, {"DELETED", false}, {"LOCK_USR", ""}}, {{"SID", company}});
+        Where ofType {{"SID", company}};
+        if (type.table == QString("DELTA_CM"))
+            ofType.is("MSG_ID", type.code);
+        const MessageKey message = MessageKey::of(type.code, selectRow(type.table, ofType));
+        MessageAnswers answers;
+        EXPECT_EQ(sign({message}).first().reason, "");
+        const Row entry = selectRows("MSG_LOG", {{"MSG_ID", type.code}}, "UR DESC").first();
+        const QByteArray interchange = received(entry);
+        EXPECT_TRUE(interchange.contains(entry.text("ICR").toLatin1()));
+        EXPECT_EQ(findings(interchange), "");
+    }
 }
 
 // Whatever goes wrong, the message is as it was, nothing is left in the work folder, and it can be signed again.

@@ -25,39 +25,62 @@ QString contentOf(const QString &path)
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
 }
 
-// The fixture's rows; the first two columns of the message tables are added.
-using Values = QHash<QString, QString>;
-const QList<QPair<QString, QString>> manifest {
-    {"CM",
-        "STATEMENT=1|APP_TYPE=785|VERSION=1|MSG_FUNC=9|COMM_AGREE=ENG|STATEIISENT=False|STORE_HELD_DECLARE=False|"
-        "STORE_LOAD_DECLARE=False|CR_BRNO=12345678-001|CR_NAME=DEMO LINE|CR_ADDR1=1 PIER ROAD|MFT_REF_NO=V001|TXPRT_MODE=1|"
-        "VESSEL_ID=9123456|IO_BOUND=I|SHIP_DATE=2025/03/01|ACTEST=A|DECLARE_CODE=001"},
-    {"MASTER", "MASTER_ID=1|MASTER_REF=BL0001|CONSOLIDATION=False|AMEND=False"},
-    {"CNSGNT",
-        "MASTER_ID=1|CON_ID=1|CNOR_NAME=SHIPPER|CNOR_ADDR1=A ST|CNEE_NAME=BUYER|CNEE_ADDR1=B ST|LOAD_PORT=CNSHA|"
-        "REP_PORT=CNSHA|TXSHIPMENT=False|AMEND=False"},
-    {"CARGO",
-        "MASTER_ID=1|CON_ID=1|CARGO_ID=1|GOOD_DESC=TOYS|CONTAINERIZED=False|MARKS_NOS=N/M|CAR_PKGTYPE=CT|CAR_PKG=10|"
-        "CAR_WGT=100|CAR_WGTUNIT=KGM|CAR_VOL=2|CAR_VOLUNIT=MTQ|AMEND=False"},
+// A sound message of each type: what the cases change. Rows get the message's key by themselves.
+struct Fixture
+{
+    const char *tag, *type;
+    QVariant key;
+    QList<QPair<QString, QString>> rows; // table without its prefix, columns
 };
-const QList<QPair<QString, QString>> emptyContainer {
-    {"CM",
-        "ID=1|MSG_ID=EMMT01|UMR=5M0ABCDE00001W|STATEMENT=1|APP_TYPE=785|VERSION=2|SEQUENCE=1|MSG_FUNC=4|CR_BR=12345678-001|"
-        "MFT_REF_NO=V001|TXPRT_MODE=1|VESSEL_ID=9123456|IO_BOUND=I|SHIP_DATE=2025/03/01"},
-    {"MASTER", "MASTER_ID=1|MASTER_REF=BL0001|CONSOLIDATION=False|AMEND_IND=A"},
-    {"CNSGNT",
-        "MASTER_ID=1|CON_ID=1|CNOR_NAME=SHIPPER|CNOR_ADDR1=A ST|CNEE_NAME=BUYER|CNEE_ADDR1=B ST|LOAD_PORT=CNSHA|"
-        "REP_PORT=CNSHA|TXSHIPMENT=False|HDL_LOC=XXXX|HDL_LOC_DESC=PIER"},
-    {"CARGO",
-        "MASTER_ID=1|CON_ID=1|CARGO_ID=1|GOOD_DESC=TOYS|CONTAINERIZED=False|MARKS_NOS=N/M|CAR_PKGTYPE=CT|CAR_PKG=10|"
-        "CAR_WGT=100|CAR_WGTUNIT=KGM|CAR_VOL=2|CAR_VOLUNIT=MTQ"},
+const QList<Fixture> fixtures {
+    {"CM", "EMCM01", "5M0ABCDE00001W",
+        {{"CM",
+             "STATEMENT=1|APP_TYPE=785|VERSION=1|MSG_FUNC=9|COMM_AGREE=ENG|STATEIISENT=False|STORE_HELD_DECLARE=False|"
+             "STORE_LOAD_DECLARE=False|CR_BRNO=12345678-001|CR_NAME=DEMO LINE|CR_ADDR1=1 PIER ROAD|MFT_REF_NO=V001|TXPRT_MODE=1|"
+             "VESSEL_ID=9123456|IO_BOUND=I|SHIP_DATE=2025/03/01|ACTEST=A|DECLARE_CODE=001"},
+            {"MASTER", "MASTER_ID=1|MASTER_REF=BL0001|CONSOLIDATION=False|AMEND=False"},
+            {"CNSGNT",
+                "MASTER_ID=1|CON_ID=1|CNOR_NAME=SHIPPER|CNOR_ADDR1=A ST|CNEE_NAME=BUYER|CNEE_ADDR1=B ST|LOAD_PORT=CNSHA|"
+                "REP_PORT=CNSHA|TXSHIPMENT=False|AMEND=False"},
+            {"CARGO",
+                "MASTER_ID=1|CON_ID=1|CARGO_ID=1|GOOD_DESC=TOYS|CONTAINERIZED=False|MARKS_NOS=N/M|CAR_PKGTYPE=CT|CAR_PKG=10|"
+                "CAR_WGT=100|CAR_WGTUNIT=KGM|CAR_VOL=2|CAR_VOLUNIT=MTQ|AMEND=False"}}},
+    {"MT", "EMMT01", 1,
+        {{"CM",
+             "UMR=5M0ABCDE00001W|STATEMENT=1|APP_TYPE=785|VERSION=2|SEQUENCE=1|MSG_FUNC=4|CR_BR=12345678-001|"
+             "MFT_REF_NO=V001|TXPRT_MODE=1|VESSEL_ID=9123456|IO_BOUND=I|SHIP_DATE=2025/03/01"},
+            {"MASTER", "MASTER_ID=1|MASTER_REF=BL0001|CONSOLIDATION=False|AMEND_IND=A"},
+            {"CNSGNT",
+                "MASTER_ID=1|CON_ID=1|CNOR_NAME=SHIPPER|CNOR_ADDR1=A ST|CNEE_NAME=BUYER|CNEE_ADDR1=B ST|LOAD_PORT=CNSHA|"
+                "REP_PORT=CNSHA|TXSHIPMENT=False|HDL_LOC=XXXX|HDL_LOC_DESC=PIER"},
+            {"CARGO",
+                "MASTER_ID=1|CON_ID=1|CARGO_ID=1|GOOD_DESC=TOYS|CONTAINERIZED=False|MARKS_NOS=N/M|CAR_PKGTYPE=CT|CAR_PKG=10|"
+                "CAR_WGT=100|CAR_WGTUNIT=KGM|CAR_VOL=2|CAR_VOLUNIT=MTQ"}}},
+    {"MA", "EMDL01", 1,
+        {{"CM",
+             "UMR=5M0ABCDE00001W|STATEMENT=1|APP_TYPE=785|VERSION=2|SEQUENCE=1|MSG_FUNC=4|CR_BR=12345678-001|"
+             "MFT_REF_NO=V001|TXPRT_MODE=1|VESSEL_ID=9123456|IO_BOUND=I|SHIP_DATE=2025/03/01"},
+            {"MASTER", "MASTER_ID=1|MASTER_REF=BL0001|AMEND_IND=D"}}},
+    {"CI", "EMCI01", "DEMO",
+        {{"CI",
+             "APP_TYPE=10|MSG_FUNC=9|CR_IDTYPE=BR|CR_ID=12345678-001|CR_BRNO=12345678-001|OCEAN_MODE=True|CR_NAME=DEMO LINE|"
+             "CR_ADDR1=1 PIER ROAD|CR_CONTACT1=ANN|CR_TEL1=12345678"},
+            {"AGENT",
+                "AGENT_ITEM=1|AGENT_NAME=AGENT|AGENT_ADDR1=2 PIER ROAD|AGENT_CONTACT_NAME=BOB|AGENT_TEL=87654321|TXPRT_MODE=1|"
+                "IO_BOUND=I|VESSEL_ID=9123456|PERMANENT_AGENT=True"}}},
+    {"ACK", "EMDR01", "DN1",
+        {{"ACK_DR",
+            "APP_TYPE=HAH|MSG_FUNC=9|DN_SERIALS=1|CR_BRNO=12345678-001|SID=DEMO|CR_CONTACT=ANN|CR_TEL=12345678|"
+            "ACK_DATE=2025/03/01|ACK_TIME=2025/03/01 10:00"}}},
+    {"QR", "EMQR01", "Q1",
+        {{"QR", "APP_TYPE=22|MSG_FUNC=9|RESPONSE_IND=Q|UMR=5M0ABCDE00001W"}, {"QRDTL", "QUERY_ITEMNO=1|QRY_RESPONSE=YES"}}},
 };
 
 class ValidationTest : public DatabaseTest
 {
 protected:
     TVexo_common common;
-    QString type = "EMCM01";
+    const Fixture *fixture = &fixtures.first();
 
     ValidationTest()
     {
@@ -85,7 +108,7 @@ protected:
     void echoTexts()
     {
         QDir().mkpath(folder.filePath("Lang/echo"));
-        for (const char *name : {"vexo_vmcm.lng", "vexo_validator.lng"}) {
+        for (const char *name : {"vexo_vmcm.lng", "vexo_vmci.lng", "vexo_vmack.lng", "vexo_vmqr.lng", "vexo_validator.lng"}) {
             QString echo;
             static const QRegularExpression placeholder("%[sd]");
             for (const QString &line :
@@ -104,13 +127,10 @@ protected:
         }
     }
 
-    QString table(const QString &name) const { return (type == "EMCM01" ? "M_" : "DELTA_") + name; }
-    Fields keyed(Fields fields) const
+    QString table(const QString &name) const { return QString(messageType(fixture->type).table).section('_', 0, 0) + "_" + name; }
+    void insert(const QString &name, Fields fields)
     {
-        if (fields.first().first != "ID")
-            fields.prepend(
-                type == "EMCM01" ? QPair<QString, QVariant> {"UMR", "5M0ABCDE00001W"} : QPair<QString, QVariant> {"ID", 1});
-        return fields;
+        insertData(table(name), fields << qMakePair(QString(messageType(fixture->type).key), fixture->key));
     }
     // "COLUMN=value|COLUMN=value"; "~" is a blank, "\n" a line feed, "*350" repeats the character before it, "#" counts.
     Fields fieldsOf(const QString &name, QString text, int number = 1) const
@@ -127,16 +147,14 @@ protected:
         }
         return fields;
     }
-    void load(const QString &messageType)
+    void load(const QString &tag)
     {
-        type = messageType;
-        for (const char *name : {"CM", "MASTER", "CNSGNT", "CARGO", "EQPT", "DC", "SD", "FWDR", "CNTNR", "REF", "QRYDTL", "TREE"})
-            deleteData(table(name), {});
-        if (type == "EMCM01")
-            for (const char *name : {"M_TRMNL", "M_STRDTL"})
-                deleteData(name, {});
-        for (const auto &[name, fields] : type == "EMCM01" ? manifest : emptyContainer)
-            insertData(table(name), keyed(fieldsOf(name, fields)));
+        const auto named = [&](const Fixture &one) { return one.tag == tag; };
+        fixture = &*std::find_if(fixtures.begin(), fixtures.end(), named);
+        for (const Table *one : Catalogue::instance().family(messageType(fixture->type).family))
+            deleteData(one->name, {});
+        for (const auto &[name, fields] : fixture->rows)
+            insert(name, fieldsOf(name, fields));
     }
     // "M_X COLUMN=value": changes the fixture's rows; "+3 X ..." adds three like its first; "- X" deletes them.
     void change(const QString &line)
@@ -148,21 +166,22 @@ protected:
             updateData(table(name), fieldsOf(name, text), {});
         } else {
             const int count = qMax(1, line.section(' ', 0, 0).mid(1).toInt());
-            const QList<QPair<QString, QString>> &fixture = type == "EMCM01" ? manifest : emptyContainer;
-            const auto like = std::find_if(fixture.begin(), fixture.end(), [&](const auto &one) { return one.first == name; });
+            const auto &rows = fixture->rows;
+            const auto like = std::find_if(rows.begin(), rows.end(), [&](const auto &one) { return one.first == name; });
             for (int i = 1; i <= count; ++i) {
-                Fields fields = like == fixture.end() ? Fields() : fieldsOf(name, like->second);
+                Fields fields = like == rows.end() ? Fields() : fieldsOf(name, like->second);
                 for (const auto &[column, value] : fieldsOf(name, text, i)) {
                     fields.removeIf([&column = column](const auto &field) { return field.first == column; });
                     fields << qMakePair(column, value);
                 }
-                insertData(table(name), keyed(fields));
+                insert(name, fields);
             }
         }
     }
     ValidationResult validate(const ValidationProgress &progress = {})
     {
-        return type == "EMCM01" ? validateManifest("5M0ABCDE00001W", progress) : validateMessage(type, 1, progress);
+        return fixture == &fixtures.first() ? validateManifest(fixture->key.toString(), progress)
+                                            : validateMessage(fixture->type, fixture->key, progress);
     }
 };
 
@@ -176,7 +195,7 @@ TEST_F(ValidationTest, CasesGiveTheirLog)
         if (lines.isEmpty())
             continue;
         const QString title = lines.takeFirst();
-        load(title.startsWith("MT") ? "EMMT01" : title.startsWith("MA") ? "EMDL01" : "EMCM01");
+        load(title.section(':', 0, 0));
         data.parameters.clear();
         QString expected;
         for (const QString &line : lines) {
@@ -199,33 +218,46 @@ TEST_F(ValidationTest, CasesGiveTheirLog)
 
 TEST_F(ValidationTest, EachRuleHasItsText)
 {
-    rules::Run run(rules::CM, "5M0ABCDE00001W", {});
-    const rules::Record record(run);
     static const QRegularExpression placeholder("%[sd]");
-    const auto check = [&](const char *key, const QVariantList &arguments) {
-        const QString text = Lang_XLat("en", "vexo_vmcm.lng", key);
-        EXPECT_FALSE(text.isEmpty()) << key;
-        EXPECT_EQ(text.count(placeholder), arguments.size()) << key;
-        EXPECT_NO_THROW(formatText(text, arguments)) << key;
-    };
-    const std::function<void(const rules::Level &)> checkLevel = [&](const rules::Level &level) {
-        if (level.section)
-            check(level.section, {});
-        for (const rules::RuleList *list : {level.count, level.rules[0], level.rules[1], level.after})
-            for (const rules::Rule &rule : list ? *list : rules::RuleList())
-                if (rule.who)
-                    check(rule.text.key.text(), rule.text.arguments ? rule.text.arguments(record, rule) : QVariantList());
-        for (const rules::Level *inner : level.inner)
-            if (inner)
-                checkLevel(*inner);
-    };
-    for (const rules::Level &section : rules::sections())
-        checkLevel(section);
+    const struct
+    {
+        const char *type, *file;
+        unsigned who;
+    } kinds[] {{"EMCM01", "vexo_vmcm.lng", rules::CM}, {"EMMT01", "vexo_vmcm.lng", rules::MT},
+        {"EMDL01", "vexo_vmcm.lng", rules::MA}, {"EMCI01", "vexo_vmci.lng", rules::CI}, {"EMDR01", "vexo_vmack.lng", rules::ACK},
+        {"EMQR01", "vexo_vmqr.lng", rules::QR}};
+    for (const auto &[type, file, who] : kinds) {
+        rules::Run run(type, 1, {});
+        const rules::Record record(run);
+        const auto check = [&, file = file](const char *key, const QVariantList &arguments) {
+            QString text = Lang_XLat("en", file, key);
+            if (text.isEmpty() && !QChar(key[3]).isDigit()) // numbers mean other things in other messages
+                text = Lang_XLat("en", "vexo_vmcm.lng", key);
+            EXPECT_FALSE(text.isEmpty()) << file << " " << key;
+            EXPECT_EQ(text.count(placeholder), arguments.size()) << key;
+            EXPECT_NO_THROW(formatText(text, arguments)) << key;
+        };
+        const std::function<void(const rules::Level &)> checkLevel = [&, who = who](const rules::Level &level) {
+            if (!(level.who & who))
+                return;
+            if (level.section)
+                check(level.section, {});
+            for (const rules::RuleList *list : {level.count, level.rules[0], level.rules[1], level.after})
+                for (const rules::Rule &rule : list ? *list : rules::RuleList())
+                    if (rule.who & who)
+                        check(rule.text.key.text(), rule.text.arguments ? rule.text.arguments(record, rule) : QVariantList());
+            for (const rules::Level *inner : level.inner)
+                if (inner)
+                    checkLevel(*inner);
+        };
+        for (const rules::Level &section : rules::sections())
+            checkLevel(section);
+    }
 }
 
 TEST_F(ValidationTest, FindingsLeadToTheirField)
 {
-    load("EMCM01");
+    load("CM");
     change("= CARGO CONTAINERIZED=True");
     change("= CM IO_BOUND=");
     change("+ FWDR FWDR_ID=F1|FWDR_NAME=ONE|FWDR_ADDR1=ROAD");
@@ -251,7 +283,7 @@ TEST_F(ValidationTest, FindingsLeadToTheirField)
 
 TEST_F(ValidationTest, OnlyARunToTheEndCounts)
 {
-    load("EMCM01");
+    load("CM");
     EXPECT_TRUE(validate().clean);
     EXPECT_EQ(data.entries, QStringList("OPERATION SUCCESS LOG_VALIDATE_SUCCESS 5M0ABCDE00001W"));
 
@@ -272,7 +304,7 @@ TEST_F(ValidationTest, OnlyARunToTheEndCounts)
 
 TEST_F(ValidationTest, AnImportWaitsForTheUsersRun)
 {
-    load("EMCM01");
+    load("CM");
     change("= CM IO_BOUND=");
     QStringList order;
     const ValidationResult user = validate([&](int percent) {
@@ -295,7 +327,7 @@ TEST_F(ValidationTest, AnImportWaitsForTheUsersRun)
 
 TEST_F(ValidationTest, TheLogLeadsToTheFaultAndIsKept)
 {
-    load("EMCM01");
+    load("CM");
     change("= CARGO CONTAINERIZED=True");
     QMainWindow editor;
     auto *log = new ValidationLog(LogKind::Manifest, "5M0ABCDE00001W", &editor);

@@ -61,7 +61,27 @@ bool isNumberFrom(const QString &text, int least)
     return ok && number >= least;
 }
 
-constexpr Level head {.who = All, .table = "CM"};
+struct Kind
+{
+    const char *type;
+    Who who;
+    const char *texts; // those that differ from the manifest's
+};
+constexpr Kind kinds[] {
+    {"EMCM01", CM, "vexo_vmcm.lng"},
+    {"EMMT01", MT, "vexo_vmmt.lng"},
+    {"EMDL01", MA, "vexo_vmma.lng"},
+    {"EMCI01", CI, "vexo_vmci.lng"},
+    {"EMDR01", ACK, "vexo_vmack.lng"},
+    {"EMQR01", QR, "vexo_vmqr.lng"},
+};
+const Kind &kindOf(const QString &type)
+{
+    for (const Kind &kind : kinds)
+        if (type == kind.type)
+            return kind;
+    throw Error("There are no rules for " + type + ".");
+}
 
 int &outlineLevel(TNodePosData &position, int level)
 {
@@ -88,8 +108,10 @@ QString Record::text(ColumnName column) const
     return {};
 }
 
-Run::Run(Who who, QVariant key, ValidationProgress progress)
-    : who(who), m_key(std::move(key)), m_progress(std::move(progress)) { }
+Run::Run(const QString &messageType, QVariant key, ValidationProgress progress)
+    : who(kindOf(messageType).who), m_type(::messageType(messageType)), m_prefix(QString(m_type.table).section('_', 0, 0) + "_"),
+      m_key(std::move(key)), m_progress(std::move(progress))
+{ }
 
 ValidationResult Run::execute()
 {
@@ -111,6 +133,7 @@ ValidationResult Run::execute()
 void Run::examineAll()
 {
     readCharacterMap();
+    const Level head {.who = who, .table = m_type.table + m_prefix.size()};
     const std::unique_ptr<BoundLevel> top = bind(head, nullptr);
     for (const Level &section : sections())
         if (section.who & who)
@@ -136,17 +159,15 @@ void Run::examineAll()
 
 QString Run::say(const QString &key, const QVariantList &arguments) const
 {
-    // The other messages share the manifest's texts, except where they have their own.
-    static const QHash<Who, const char *> own {{MT, "vexo_vmmt.lng"}, {MA, "vexo_vmma.lng"}};
-    QString file = own.value(who, "vexo_vmcm.lng");
-    if (who != CM && Lang_XLat(gsUserLang, file, key).isEmpty())
+    QString file = kindOf(m_type.code).texts;
+    if (Lang_XLat(gsUserLang, file, key).isEmpty())
         file = "vexo_vmcm.lng";
     return arguments.isEmpty() ? Lang_XLat(gsUserLang, file, key) : Lang_XLat(gsUserLang, file, key, arguments);
 }
 
 QString Run::fullName(const QString &table) const
 {
-    const QString name = (who == CM ? "M_" : "DELTA_") + table;
+    const QString name = m_prefix + table;
     return Catalogue::instance().has(name) ? name : table;
 }
 
@@ -156,7 +177,7 @@ const Rows &Run::rows(const QString &table)
     if (const auto found = m_rows.find(name); found != m_rows.end())
         return found->second;
     const bool codes = Catalogue::instance().table(name).family == "codes";
-    const Rows read = selectRows(name, {{codes ? "LANG_ID" : who == CM ? "UMR" : "ID", codes ? gsUserLang : m_key}});
+    const Rows read = selectRows(name, {{codes ? "LANG_ID" : m_type.key, codes ? gsUserLang : m_key}});
     return m_rows.emplace(name, read).first->second;
 }
 
@@ -245,6 +266,7 @@ Run::BoundCheck Run::bind(const Check &check, const Name &field, BoundLevel *lev
         break;
     case Check::OneOfTwo:
     case Check::NotOneOfTwo:
+    case Check::Same:
         bound.other = place(check.text, level);
         break;
     case Check::InList:
@@ -349,6 +371,8 @@ void Run::examine(const BoundLevel &bound, const Record &outer, Node &node)
         outlineLevel(position, level.outline - 1) = 0; // the folder that holds these records
     const int records = int(own.size());
     apply(bound.count, outer, node, position, records);
+    if (bound.table == m_type.table && records > 1)
+        own.resize(1); // a message has one head, whatever the table holds
     Group group {*this, outer, node, bound.rows, own, position};
     if (level.before && !level.before(group))
         return;
@@ -489,6 +513,8 @@ bool Run::holds(const BoundCheck &bound, const Record &record, int records, QStr
         return isBlank(text) != isBlank(textOf(bound.other));
     case Check::NotOneOfTwo:
         return text.isEmpty() == textOf(bound.other).isEmpty();
+    case Check::Same:
+        return text == textOf(bound.other);
     case Check::Duplicate: {
         QVariantList key;
         for (const int column : bound.columns)

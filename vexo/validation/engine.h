@@ -3,6 +3,7 @@
 
 #include "vexo/validation/rule.h"
 #include "vexo/validation/validation.h"
+#include "vexo_comm/messagetypes.h"
 
 #include <QElapsedTimer>
 #include <QSet>
@@ -56,7 +57,7 @@ struct CodeList
 class Run
 {
 public:
-    Run(Who who, QVariant key, ValidationProgress progress);
+    Run(const QString &messageType, QVariant key, ValidationProgress progress);
     ValidationResult execute();
 
     // For the rules' functions
@@ -118,6 +119,8 @@ private:
     void write(Node &node);
     void step();
 
+    const MessageType &m_type;
+    const QString m_prefix; // of the message's tables: M_ or DELTA_
     QVariant m_key;
     ValidationProgress m_progress;
     QElapsedTimer m_sinceProgress;

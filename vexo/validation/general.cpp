@@ -25,16 +25,6 @@ bool dummyReference(const Record &record)
 {
     return record.text("UMR") == QString(14, 'X') && dummyAllowed(record);
 }
-bool secondIsNoM(const Record &record)
-{
-    return record.text("UMR").at(1) != 'M';
-}
-bool wrongCheckCharacter(const Record &record)
-{
-    const QString umr = record.text("UMR");
-    return umr.at(13) != Modulus11(umr) && umr.at(13) != Modulus36(umr);
-}
-
 QVariantList voyage(const Record &record, const Rule &)
 {
     static const QHash<QString, QString> captions {{"1", "VOYAGE"}, {"8", "VOYAGE"}, {"2", "TRAIN"}, {"4", "FLIGHT"}};
@@ -159,6 +149,16 @@ constexpr Rule missing[] {
     {All, "", {}, none, "0700"},
 };
 
+}
+
+bool secondIsNoM(const Record &record)
+{
+    return record.text("UMR").at(1) != 'M';
+}
+bool wrongCheckCharacter(const Record &record)
+{
+    const QString umr = record.text("UMR");
+    return umr.at(13) != Modulus11(umr) && umr.at(13) != Modulus36(umr);
 }
 
 const RuleList generalRules = general, generalCount = missing;

@@ -16,8 +16,9 @@
 
 namespace rules {
 
-// The messages that a rule belongs to. The last two are read from the DELTA_ tables.
-enum Who : unsigned { CM = 1, MT = 2, MA = 4, All = 7, Delta = 6 }; // manifest, empty container, deletion of bill
+// The messages that a rule belongs to: manifest, empty container, deletion of bill (the latter two come from the DELTA_
+// tables), carrier information, acknowledgement, query response.
+enum Who : unsigned { CM = 1, MT = 2, MA = 4, All = 7, Delta = 6, CI = 8, ACK = 16, QR = 32 };
 
 // The name of a column or text, which a table may put together: Name("NP") + n + "_NAME".
 class Name
@@ -76,39 +77,13 @@ struct Group;
 // A statement about a field: a condition of a rule, or the fault that it looks for.
 struct Check
 {
+    // clang-format off
     enum Kind {
-        None,
-        Blank,
-        Filled,
-        Empty,
-        Given,
-        OneOf,
-        NotOneOf,
-        Fits,
-        FitsNot,
-        English,
-        Unicode,
-        Contact,
-        LongerThan,
-        LengthNot,
-        Contains,
-        StartsWith,
-        StartsBlank,
-        InList,
-        NotInList,
-        NotInListExactly,
-        NotWhole,
-        NotDecimal,
-        Above,
-        Below,
-        OneOfTwo,
-        NotOneOfTwo,
-        Duplicate,
-        Rejected,
-        Function,
-        NoRecords,
-        Records
+        None, Blank, Filled, Empty, Given, OneOf, NotOneOf, Fits, FitsNot, English, Unicode, Contact, LongerThan, LengthNot,
+        Contains, StartsWith, StartsBlank, InList, NotInList, NotInListExactly, NotWhole, NotDecimal, Above, Below,
+        OneOfTwo, NotOneOfTwo, Same, Duplicate, Rejected, Function, NoRecords, Records
     } kind = None;
+    // clang-format on
     const char *text = ""; // choices "A|B", a picture, another column
     int number = 0;
     List list = NoList;
@@ -116,99 +91,45 @@ struct Check
     Name field; // empty: the rule's own
 };
 
+// clang-format off
 // Blank is nothing but blanks, empty is no character at all.
 constexpr Check blank {Check::Blank}, filled {Check::Filled}, empty {Check::Empty}, given {Check::Given};
-constexpr Check is(const char *choices)
-{
-    return {Check::OneOf, choices};
-} // "A|B": one of them exactly
-constexpr Check isNot(const char *choices)
-{
-    return {Check::NotOneOf, choices};
-} // an empty value is none of them
-constexpr Check fits(const char *picture)
-{
-    return {Check::Fits, picture};
-} // see formats.h
-constexpr Check fitsNot(const char *picture)
-{
-    return {Check::FitsNot, picture};
-}
+// One of the choices "A|B" exactly; an empty value is none of them.
+constexpr Check is(const char *choices) { return {Check::OneOf, choices}; }
+constexpr Check isNot(const char *choices) { return {Check::NotOneOf, choices}; }
+constexpr Check sameAs(const char *column) { return {Check::Same, column}; }
+constexpr Check contains(const char *part) { return {Check::Contains, part}; }
+constexpr Check startsWith(const char *part) { return {Check::StartsWith, part}; }
+constexpr Check startsBlank(int length) { return {Check::StartsBlank, "", length}; }
+constexpr Check longerThan(int length) { return {Check::LongerThan, "", length}; }
+constexpr Check lengthIsNot(int length) { return {Check::LengthNot, "", length}; }
+constexpr Check lineFeed = contains("\n");
+// Pictures: see formats.h.
+constexpr Check fits(const char *picture) { return {Check::Fits, picture}; }
+constexpr Check fitsNot(const char *picture) { return {Check::FitsNot, picture}; }
 constexpr Check lowerCase = fits("ChkLoCase");
+constexpr Check rejected {Check::Rejected}; // by the registration-number check
 // These three put their message behind the rule's text, which is the field's name.
 constexpr Check english {Check::English}, unicode {Check::Unicode}, contact {Check::Contact};
-constexpr Check longerThan(int length)
-{
-    return {Check::LongerThan, "", length};
-}
-constexpr Check lengthIsNot(int length)
-{
-    return {Check::LengthNot, "", length};
-}
-constexpr Check contains(const char *part)
-{
-    return {Check::Contains, part};
-}
-constexpr Check startsWith(const char *part)
-{
-    return {Check::StartsWith, part};
-}
-constexpr Check lineFeed = contains("\n");
-constexpr Check startsBlank(int length)
-{
-    return {Check::StartsBlank, "", length};
-}
-constexpr Check in(List list)
-{
-    return {Check::InList, "", 0, list};
-} // without regard to letter case
-constexpr Check notIn(List list)
-{
-    return {Check::NotInList, "", 0, list};
-}
-constexpr Check notExactlyIn(List list)
-{
-    return {Check::NotInListExactly, "", 0, list};
-}
-constexpr Check notWholeFrom(int least)
-{
-    return {Check::NotWhole, "", least};
-} // no whole number, or a smaller one
-constexpr Check notNumberFrom(int least)
-{
-    return {Check::NotDecimal, "", least};
-}
-constexpr Check above(int number)
-{
-    return {Check::Above, "", number};
-}
-constexpr Check below(int number)
-{
-    return {Check::Below, "", number};
-}
-constexpr Check eitherThisOr(const char *column)
-{
-    return {Check::OneOfTwo, column};
-} // one is filled, the other blank
-constexpr Check notEitherThisOr(const char *column)
-{
-    return {Check::NotOneOfTwo, column};
-} // both given, or both empty
-constexpr Check duplicate(const char *columns)
-{
-    return {Check::Duplicate, columns};
-} // "A,B": another record has the same
-constexpr Check rejected {Check::Rejected}; // by the registration-number check
-constexpr Check when(bool (*function)(const Record &))
-{
-    return {Check::Function, "", 0, NoList, function};
-}
+// Code lists are searched without regard to letter case, but for one.
+constexpr Check in(List list) { return {Check::InList, "", 0, list}; }
+constexpr Check notIn(List list) { return {Check::NotInList, "", 0, list}; }
+constexpr Check notExactlyIn(List list) { return {Check::NotInListExactly, "", 0, list}; }
+// No number, or one that is too small.
+constexpr Check notWholeFrom(int least) { return {Check::NotWhole, "", least}; }
+constexpr Check notNumberFrom(int least) { return {Check::NotDecimal, "", least}; }
+constexpr Check above(int number) { return {Check::Above, "", number}; }
+constexpr Check below(int number) { return {Check::Below, "", number}; }
+// One of the two is filled and the other blank; and its opposite, where blanks count as a text.
+constexpr Check eitherThisOr(const char *column) { return {Check::OneOfTwo, column}; }
+constexpr Check notEitherThisOr(const char *column) { return {Check::NotOneOfTwo, column}; }
+// Another record has the same in the columns "A,B".
+constexpr Check duplicate(const char *columns) { return {Check::Duplicate, columns}; }
+constexpr Check when(bool (*function)(const Record &)) { return {Check::Function, "", 0, NoList, function}; }
 // About the number of records, in a level's own rules.
 constexpr Check none {Check::NoRecords};
-constexpr Check moreThan(int records)
-{
-    return {Check::Records, "", records};
-}
+constexpr Check moreThan(int records) { return {Check::Records, "", records}; }
+// clang-format on
 
 constexpr Check of(Name field, Check check)
 {

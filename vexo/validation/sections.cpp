@@ -67,6 +67,29 @@ constexpr Level queries {
     .after = &queryAnswers,
 };
 
+// ---- Under a query response: a query's items are numbered, other messages get one text.
+constexpr Level replies {
+    .who = QR,
+    .table = "QRDTL",
+    .caption = [](const Record &record) { return record.run.say("QRY_ITEM", {record.text("QUERY_ITEMNO")}); },
+    .column = "SUBMITTED",
+    .only = "False",
+    .where = of("RESPONSE_IND", is("Q")),
+    .count = &replyCount,
+    .rules = {&replyRules},
+    .after = &replyTexts,
+};
+constexpr Level replyText {
+    .who = QR,
+    .table = "QRDTL",
+    .column = "SUBMITTED",
+    .only = "False",
+    .where = of("RESPONSE_IND", isNot("Q")),
+    .count = &replyCount,
+    .rules = {&replyRules},
+    .after = &replyTexts,
+};
+
 // ---- The sections of the log
 constexpr Level all[] {
     {.who = All, .section = "NODE_GENERAL", .table = "CM", .L0 = General, .count = &generalCount, .rules = {&generalRules}},
@@ -159,6 +182,27 @@ constexpr Level all[] {
         .inner = {&queries},
     },
     {.who = CM, .section = "NODE_DECL", .table = "CM", .L0 = Declaration, .rules = {&declarationRules}},
+
+    {.who = CI, .section = "NODE_GENERAL", .table = "CI", .count = &carrierInfoCount, .rules = {&carrierInfoRules}},
+    {.who = CI, .section = "NODE_CARRIER", .table = "CI", .count = &ownCarrierCount, .rules = {&ownCarrierRules}},
+    {
+        .who = CI,
+        .section = "NODE_AGENT",
+        .table = "AGENT",
+        .caption = [](const Record &record) { return record.run.say("AGENT", {record.text("AGENT_NAME")}); },
+        .count = &agentCount,
+        .rules = {&agentRules},
+    },
+    {.who = ACK, .section = "NODE_GENERAL", .table = "ACK_DR", .count = &receiptCount, .rules = {&receiptRules}},
+    {
+        .who = QR,
+        .section = "NODE_GENERAL",
+        .table = "QR",
+        .count = &responseCount,
+        .rules = {&responseRules},
+        .inner = {&replies, &replyText},
+        .after = &responseContact,
+    },
 };
 
 }

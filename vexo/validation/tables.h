@@ -16,6 +16,15 @@ extern const RuleList equipmentRules, equipmentCount, permitRules, permitCount, 
 extern const RuleList storesRules; // stores.cpp
 extern const RuleList referenceRules, referenceCount, queryRules, queryCount, queryAnswers, declarationRules; // references.cpp
 
+extern const RuleList carrierInfoRules, carrierInfoCount, ownCarrierRules, ownCarrierCount, agentRules,
+    agentCount; // carrierinfo.cpp
+extern const RuleList receiptRules, receiptCount; // answers.cpp
+extern const RuleList responseRules, responseCount, responseContact, replyRules, replyCount, replyTexts;
+
+// A manifest reference of 14 characters has an M in the second place and a check character in the last.
+bool secondIsNoM(const Record &);
+bool wrongCheckCharacter(const Record &);
+
 // A missing reference is asked for in the words of the transport mode.
 QVariantList billReference(const Record &, const Rule &);
 QString consignmentCaption(const Record &);

@@ -49,11 +49,10 @@ void whenValidationEnds(std::function<void()> work)
 
 ValidationResult validateMessage(const QString &messageType, const QVariant &key, const ValidationProgress &progress)
 {
-    static const QHash<QString, rules::Who> types {{"EMCM01", rules::CM}, {"EMMT01", rules::MT}, {"EMDL01", rules::MA}};
     if (running)
         return {.failure = texts("VALIDATION_RUNNING")};
     const Turn turn;
-    return rules::Run(types.value(messageType), key, progress).execute();
+    return rules::Run(messageType, key, progress).execute();
 }
 
 ValidationResult validateManifest(const QString &umr, const ValidationProgress &progress)

@@ -29,7 +29,7 @@ using ValidationProgress = std::function<bool(int percent)>;
 
 // A cargo manifest. A clean run is written into the system log, a failed one too.
 ValidationResult validateManifest(const QString &umr, const ValidationProgress &progress = {});
-// The same for "EMMT01" and "EMDL01", which the system log doesn't mention.
+// Any outgoing message, by its type ("EMMT01") and its id, company or reference; the system log doesn't mention these.
 ValidationResult validateMessage(const QString &messageType, const QVariant &key, const ValidationProgress &progress = {});
 
 // One run at a time: while a user's run processes events, commands that would disturb it ask here and refuse,

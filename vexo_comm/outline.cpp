@@ -10,13 +10,15 @@ struct Outline
     QVariant key;
     QList<QVariantList> rows;
 
-    void add(const QString &caption, QList<int> levels, bool hasChild, int icon)
+    void add(const QString &caption, const QList<int> &levels, bool hasChild, int icon)
     {
-        levels.resize(6, -1);
-        QVariantList row {key};
-        for (const int level : levels)
-            row << level;
-        rows << row + QVariantList {-1, caption, hasChild, icon};
+        QVariantList row;
+        row.reserve(11);
+        row << key;
+        for (int i = 0; i < 7; ++i)
+            row << levels.value(i, -1);
+        row << caption << hasChild << icon;
+        rows << std::move(row);
     }
     void write(const QString &table, const QString &keyColumn) const
     {
@@ -65,7 +67,8 @@ void createOutline(const QString &table, const QString &keyColumn, const QVarian
 void BuildManifestTree(const QString &umr)
 {
     const Where manifest {{"UMR", umr}};
-    const Rows bills = selectRows("M_MASTER", manifest), consignments = selectRows("M_CNSGNT", manifest);
+    const Rows bills = selectRows("M_MASTER", manifest, {}, "MASTER_ID, MASTER_REF, CONSOLIDATION");
+    const Rows consignments = selectRows("M_CNSGNT", manifest, {}, "MASTER_ID, CON_ID, HSE_REF1, HSE_REF2, HSE_REF3, HSE_REF4, HSE_REF5");
     const Rows cargo = selectRows("M_CARGO", manifest, {}, "MASTER_ID, CON_ID, CARGO_ID");
     const Rows references = selectRows("M_REF", manifest), queries = selectRows("M_QRYDTL", manifest);
     const RowIndex consignmentsOf(consignments, {"MASTER_ID"}), cargoOf(cargo, {"MASTER_ID", "CON_ID"});

@@ -106,8 +106,8 @@ private:
     void startElement(const QXmlStreamReader &xml);
     void endElement(QStringView name);
     void readElement(const Layout &layout, const QXmlStreamAttributes &attributes);
-    bool check(const Layout &layout, const ManifestAttribute &attribute, const QString &written, const QString &value);
-    bool checkDate(const Layout &layout, const ManifestAttribute &attribute, const QString &written, const QString &value);
+    bool check(const Layout &layout, const ManifestAttribute &attribute, QStringView written, const QString &value);
+    bool checkDate(const Layout &layout, const ManifestAttribute &attribute, QStringView written, const QString &value);
     void meet(const Layout &layout, const ManifestAttribute &attribute, const QString &value);
     void keep(const Layout &layout);
     void checkHeader(const QXmlStreamAttributes &attributes);
@@ -257,7 +257,7 @@ void Reader::readElement(const Layout &layout, const QXmlStreamAttributes &attri
             if (target.attribute->form.kind == ValueForm::Date && ++dates == 2)
                 finding("MUTIPLE_SHIP_DT", {});
             meet(layout, *target.attribute, kept);
-            if (check(layout, *target.attribute, written.name().toString(), value) && target.column >= 0)
+            if (check(layout, *target.attribute, written.name(), value) && target.column >= 0)
                 m_cells.append({target.column, stored(kept, *target.attribute, columnOf(*layout.table, target.column))});
             ++next;
             break;
@@ -293,12 +293,12 @@ void Reader::meet(const Layout &layout, const ManifestAttribute &attribute, cons
     }
 }
 
-bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, const QString &written, const QString &value)
+bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, QStringView written, const QString &value)
 {
     const Element id = layout.element->id;
     const bool empty = (attribute.keep == Keep::TrimRight ? withoutTrailingBlanks(value) : value).isEmpty();
     if (empty && attribute.empty == Empty::Refused)
-        finding(layout.element->emptyKey, {context(id), written});
+        finding(layout.element->emptyKey, {context(id), written.toString()});
     if (empty && attribute.empty != Empty::Tested)
         return attribute.empty == Empty::Passes;
 
@@ -307,7 +307,7 @@ bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, con
     const auto [least, most] = attribute.length;
     const bool wrongLength = value.size() < least || (most && value.size() > most);
     if (wrongLength) {
-        QList<Wording> arguments {context(id), written};
+        QList<Wording> arguments {context(id), written.toString()};
         if (QLatin1String(attribute.lengthKey).endsWith(QLatin1String("ILLEGAL")))
             arguments << tooLong(most);
         finding(attribute.lengthKey, arguments);
@@ -321,19 +321,19 @@ bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, con
         break;
     case ValueForm::Digits:
         if (!isDigits(value))
-            return finding(attribute.formKey, {context(id), written}), false;
+            return finding(attribute.formKey, {context(id), written.toString()}), false;
         break;
     case ValueForm::Decimal:
         if (!fitsDecimal(value, form.whole, 2))
-            return finding(attribute.formKey, {context(id), written, value}), false;
+            return finding(attribute.formKey, {context(id), written.toString(), value}), false;
         break;
     case ValueForm::Telephone:
         if (const Wording reason = refusedCharacters(value); !reason.isEmpty())
-            return finding(attribute.formKey, {context(id), written, reason}), false;
+            return finding(attribute.formKey, {context(id), written.toString(), reason}), false;
         break;
     case ValueForm::OneOf:
         if (value.size() != 1 || !QLatin1String(form.letters).contains(value.at(0), Qt::CaseInsensitive))
-            return finding(attribute.formKey, {context(id), written}), false;
+            return finding(attribute.formKey, {context(id), written.toString()}), false;
         break;
     case ValueForm::Date:
         break;
@@ -343,14 +343,14 @@ bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, con
     const bool isType = id == Element::DcType && &attribute == &layout.element->attributes.front();
     if (isType && m_goodStatus == "S" && m_storeCodes.contains(code)) {
         if (m_usedCodes.contains(code))
-            return finding("DCTYPE_ATT_DCTYPE", {context(id), written, value}), false;
+            return finding("DCTYPE_ATT_DCTYPE", {context(id), written.toString(), value}), false;
         m_usedCodes.insert(code);
     }
     return !wrongLength;
 }
 
 // A valid date names the manifest even when it stands under the wrong name.
-bool Reader::checkDate(const Layout &layout, const ManifestAttribute &attribute, const QString &written, const QString &value)
+bool Reader::checkDate(const Layout &layout, const ManifestAttribute &attribute, QStringView written, const QString &value)
 {
     const Element id = layout.element->id;
     const char kind = attribute.form.letters[0], direction = attribute.form.letters[1];
@@ -358,17 +358,17 @@ bool Reader::checkDate(const Layout &layout, const ManifestAttribute &attribute,
     Records &manifest = m_file.of("M_CM");
     manifest.set(0, "ACTEST", QString(QChar(kind)));
     if (manifest.text(0, "IO_BOUND") != QChar(direction)) {
-        finding("TRANSPORTDTLS_ATT_DT_IOBOUND", {context(id), written});
+        finding("TRANSPORTDTLS_ATT_DT_IOBOUND", {context(id), written.toString()});
         if (most)
             return false;
     }
     if (most && value.size() > most)
-        return finding(attribute.lengthKey, {context(id), written, tooLong(most)}), false;
+        return finding(attribute.lengthKey, {context(id), written.toString(), tooLong(most)}), false;
     if (kind == 'E' && manifest.text(0, "STATEMENT") == "2")
-        finding("TRANSPORTDTLS_ATT_EST_DT", {context(id), written});
+        finding("TRANSPORTDTLS_ATT_EST_DT", {context(id), written.toString()});
     if (fileDate(value).isValid())
         return true;
-    return finding(attribute.formKey, {context(id), written, worded(texts, "DATE_EXPECTED")}), false;
+    return finding(attribute.formKey, {context(id), written.toString(), worded(texts, "DATE_EXPECTED")}), false;
 }
 
 Wording Reader::context(Element element) const

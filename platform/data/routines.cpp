@@ -236,14 +236,15 @@ void insertRows(const QString &table, const QStringList &columns, const QList<QV
             query = db().prepare(head + QStringList(count, tuple).join(", "));
             prepared = count;
         }
-        QVariantList values;
-        values.reserve(count * columns.size());
-        for (qsizetype row = from; row < from + count; ++row)
+        int place = 0;
+        for (qsizetype row = from; row < from + count; ++row) {
+            const QVariantList &cells = rows.at(row);
             for (qsizetype i = 0; i < columns.size(); ++i) {
-                const QVariant value = stored(*targets.at(i), rows.at(row).value(i));
-                values << (value.isNull() && targets.at(i)->required ? targets.at(i)->fallback : value);
+                const QVariant value = i < cells.size() ? stored(*targets.at(i), cells.at(i)) : stored(*targets.at(i), {});
+                query.bindValue(place++, boundValue(value.isNull() && targets.at(i)->required ? targets.at(i)->fallback : value));
             }
-        Connection::execute(query, values);
+        }
+        Connection::execute(query, {});
     }
     transaction.commit();
 }

@@ -20,7 +20,7 @@ public:
     {
         const auto *model = static_cast<const GridModel *>(index.model());
         const GridColumn &column = model->column(index.column());
-        if (const CodeList &list = model->list(index.column()); !list.isEmpty()) {
+        if (const CodeList list = model->choicesAt(index); !list.isEmpty()) {
             auto *box = new QComboBox(parent);
             box->addItem(QString(), QString(""));
             for (const CodeItem &item : list)
@@ -82,6 +82,12 @@ void GridModel::setRows(
     });
 }
 
+CodeList GridModel::choicesAt(const QModelIndex &index) const
+{
+    const CodeList &list = m_lists.at(index.column());
+    return choices && !list.isEmpty() ? choices(*m_rows, m_columns[size_t(index.column())].column, index.row()) : list;
+}
+
 void GridModel::reset()
 {
     beginResetModel();
@@ -141,7 +147,8 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
 
 Qt::ItemFlags GridModel::flags(const QModelIndex &index) const
 {
-    return QAbstractTableModel::flags(index) | (editable ? Qt::ItemIsEditable : Qt::NoItemFlags);
+    const bool open = editable && index.isValid() && !m_columns[size_t(index.column())].fixed;
+    return QAbstractTableModel::flags(index) | (open ? Qt::ItemIsEditable : Qt::NoItemFlags);
 }
 
 void GridModel::sort(int column, Qt::SortOrder order)

@@ -22,6 +22,7 @@ struct GridColumn
     int maxLength = 0;
     const char *picture = "";
     bool upperCase = false;
+    bool fixed = false; // never typed into
 };
 
 class GridModel : public QAbstractTableModel
@@ -42,11 +43,12 @@ public:
     void sort(int column, Qt::SortOrder order) override;
 
     const GridColumn &column(int at) const { return m_columns[size_t(at)]; }
-    const CodeList &list(int at) const { return m_lists.at(at); }
+    CodeList choicesAt(const QModelIndex &index) const; // what the cell may hold; none: any text
     void reset();
 
     Display display; // shows a cell in words; an empty answer leaves it to the model
     std::function<QVariant(const DataSet &rows, int row, int role)> decorate; // colours, icons, tips of a whole row
+    std::function<CodeList(const DataSet &rows, const char *column, int row)> choices; // where a row has fewer than its list
     bool editable = false;
 
 signals:

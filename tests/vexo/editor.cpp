@@ -217,7 +217,58 @@ TEST_F(EditorTest, SearchesMatchWholeValuesUnlessAStarSaysOtherwise)
     EXPECT_EQ(found("edtGSGoodsDesc", "A_1", "GOOD_DESC"), QStringList("A_1"));
 }
 
+TEST_F(EditorTest, LoadedStoresAreNumberedBehindThoseHeld)
+{
+    updateData("M_CM", {{"STATEMENT", "2"}, {"IO_BOUND", "O"}}, key.where());
+    insertRows("DC_TYPE", {"LANG_ID", "CLASS", "CODE", "DESCRIPTION"},
+        {{gsUserLang, "H", "H1", "Fuel"}, {gsUserLang, "H", "H2", "Spirit"}});
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    EXPECT_TRUE(editor->moveTo({StoresHeld}));
+    EXPECT_FALSE(editor->page()->isChanged());
+    EXPECT_EQ(countRows("M_STRDTL", key.where().is("GOOD_STATUS", "S")), 2);
+    EXPECT_TRUE(editor->moveTo({StoresLoad}));
+    DataSet &oil = *editor->page()->findChild<Grid *>("wgSSOil_Temp")->rows();
+    oil.append({{"TYPE_CODE", "H2"}, {"QTY", 5}});
+    oil.append({{"QTY_UNIT", "LTR"}}); // says nothing yet
+    EXPECT_TRUE(editor->page()->save());
+    const Rows loaded = selectRows("M_STRDTL", key.where().is("GOOD_STATUS", "E"));
+    ASSERT_EQ(loaded.size(), 1);
+    EXPECT_EQ(loaded.first().toInt("STRDTL_ID"), 3);
+}
+
+TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
+{
+    insertData("M_REF", {{"UMR", "U"}, {"REF_NO", "Q9"}, {"RESPONSE_IND", "Q"}});
+    insertData("M_GQRMKS", {{"QUERY_REF_NO", "Q9"}, {"QUERY_ITEMNO", 4}, {"REMARKS", "Why?"}});
+    insertData("M_QRYDTL", {{"UMR", "U"}, {"QUERY_REF_NO", "Q9"}, {"QUERY_ITEMNO", 4}});
+    BuildManifestTree("U");
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    EXPECT_TRUE(editor->moveTo({ReferenceDetails, 1, 4}));
+    auto *answer = editor->page()->findChild<QPlainTextEdit *>("dbmQryResponse");
+    answer->setFocus();
+    QTest::keyClicks(answer, "BECAUSE");
+    EXPECT_TRUE(editor->page()->save());
+    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("RESPONSE"), "BECAUSE");
+}
+
 // ---- Rules that need no window
+
+TEST(ManifestRules, StoresAreDeclaredForSomeVoyages)
+{
+    const Table &table = Catalogue::instance().table("M_CM");
+    const auto sections = [&](const char *statement, const char *mode, const char *bound, bool held, bool loaded) {
+        QVariantList header(table.columns.size());
+        for (const auto &[column, value] : std::initializer_list<std::pair<const char *, QVariant>> {{"STATEMENT", statement},
+                 {"TXPRT_MODE", mode}, {"IO_BOUND", bound}, {"STORE_HELD_DECLARE", held}, {"STORE_LOAD_DECLARE", loaded}})
+            header[table.indexOf(column)] = value;
+        return storeSections(Rows(table, {header}).first());
+    };
+    EXPECT_EQ(sections("1", "1", "O", false, true), (StoreSections {false, true}));
+    EXPECT_EQ(sections("2", "1", "O", false, false), (StoreSections {true, true}));
+    EXPECT_EQ(sections("2", "8", "I", false, false), (StoreSections {true, false}));
+    EXPECT_EQ(sections("2", "2", "O", false, false), (StoreSections {false, false}));
+    EXPECT_EQ(sections("2", "4", "O", false, true), (StoreSections {true, true}));
+}
 
 TEST(ManifestRules, AskForWhatTheVoyageNeeds)
 {

@@ -22,6 +22,11 @@ inline constexpr char unusedContainers[] =
 inline constexpr char unusedForwarders[] = "NOT EXISTS (SELECT 1 FROM M_CNSGNT C WHERE C.UMR = M_FWDR.UMR"
                                            " AND M_FWDR.FWDR_ID IN (C.FWDR1, C.FWDR2, C.FWDR3, C.FWDR4, C.FWDR5))";
 
+// What pages keep in dialogs of their own.
+void editCarrier(RecordPage &page);
+void editSettings(RecordPage &page); // statement, mode of transport, direction
+void editConsolidation(RecordPage &page); // of a bill
+
 // How a port's fields look. A code that no list has is entered as XXXXX, with country and place typed by hand.
 struct PortLook
 {

@@ -582,12 +582,18 @@ void cargoButton(RecordPage &page, const QString &control)
         [&page, control](const QString &code) { page.form().enter(control, code); });
 }
 
+constexpr CommandSpec headerCommands[] = {
+    {"EditCarrierInformation", "CI", editCarrier},
+    {"Advanced", "settings", editSettings},
+};
+constexpr CommandSpec billCommands[] = {{"Advanced", "settings", editConsolidation}};
+
 // clang-format off
 constexpr RecordSpec records[] = {
     {.name = "General", .section = General, .depth = 0, .level = -1, .alert = "ALERT_GENERAL", .log = "SYS_SAVE_GENERAL", .rows = &TVexo_common::adsM_CM,
-        .fields = headerFields, .rules = headerRules, .arrange = arrangeHeader, .saving = saveHeader, .button = pickPort},
+        .fields = headerFields, .rules = headerRules, .commands = headerCommands, .arrange = arrangeHeader, .saving = saveHeader, .button = pickPort},
     {.name = "MasterSelect", .section = Master, .depth = 1, .level = 0, .alert = "ALERT_MASTER", .log = "SYS_SAVE_MASTER", .rows = &TVexo_common::adsM_MASTER,
-        .fields = billFields, .rules = billRules, .arrange = arrangeBill, .saving = saveBill},
+        .fields = billFields, .rules = billRules, .commands = billCommands, .arrange = arrangeBill, .saving = saveBill},
     {.name = "ConsignmentSelect", .section = Master, .depth = 3, .level = 1, .alert = "ALERT_CONSIGNMENT", .log = "SYS_SAVE_CNSGNT", .rows = &TVexo_common::adsM_CNSGNT,
         .fields = consignmentFields, .rules = consignmentRules, .made = makeConsignment, .loaded = loadConsignment, .arrange = arrangeConsignment, .saving = saveConsignment, .button = consignmentButton},
     {.name = "CargoSelect", .section = Master, .depth = 5, .level = 2, .alert = "ALERT_CARGO", .log = "SYS_SAVE_CARGO", .rows = &TVexo_common::adsM_CARGO,

@@ -4,6 +4,7 @@
 #include "vexo/manifest/cargomanifest.h"
 #include "vexo/manifest/declaration.h"
 #include "vexo/manifest/editor/records.h"
+#include "vexo/manifest/references.h"
 #include "vexo/validation/vexo_log_vmcm.h"
 
 #include <QAbstractButton>
@@ -74,6 +75,7 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
     line->addStretch();
     applyCaptions(this);
     setWindowTitle(texts("CAP_FORM", umr));
+    readSections();
     start();
     showHeader();
     statusChanged();
@@ -107,8 +109,22 @@ void TfrmCargoManifest::resetStatus(Transaction &)
         manifest);
 }
 
+// Stores are declared for some voyages only, references exist where the manifest answers something.
+void TfrmCargoManifest::readSections()
+{
+    const Where manifest = message().where();
+    m_stores = storeSections(selectRow("M_CM", manifest));
+    m_hasReferences = countRows("M_REF", manifest);
+    const std::tuple<bool, Section, const char *> wanted[] = {{m_stores.held, StoresHeld, "Dutiable Stores Held"},
+        {m_stores.loaded, StoresLoad, "Dutiable Stores Load"}, {m_hasReferences, ReferenceDetails, "Reference Details"}};
+    for (const auto &[shown, section, caption] : wanted)
+        if (shown && !countRows("M_TREE", outlineRow(message(), {section})))
+            insertData("M_TREE", {{"UMR", umr()}, {"L0", section}, {"CAPTION", caption}, {"ICON", 5}});
+}
+
 void TfrmCargoManifest::statusChanged()
 {
+    readSections();
     const Row manifest = selectRow("M_CM", message().where());
     const int status = manifest.toInt("STATUS");
     const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);
@@ -122,8 +138,11 @@ void TfrmCargoManifest::statusChanged()
 
 QString TfrmCargoManifest::nodeText(const NodePath &node, const QString &caption) const
 {
-    if (node.section() == StoresHeld || node.section() == StoresLoad || node.section() == ReferenceDetails)
-        return {}; // no page shows them yet
+    if ((node.section() == StoresHeld && !m_stores.held) || (node.section() == StoresLoad && !m_stores.loaded)
+        || (node.section() == ReferenceDetails && !m_hasReferences))
+        return {}; // this manifest has no such section
+    if (node.section() == ReferenceDetails && node.depth() == 2)
+        return texts("TREE_CAP_ITEM") + " " + caption;
     for (const SectionName &name : sectionNames)
         if (sameText(caption, name.caption)) {
             const QString text = texts(name.key);
@@ -158,10 +177,26 @@ QString TfrmCargoManifest::title(const char *key) const
 
 EditorPage *TfrmCargoManifest::makePage(const NodePath &node)
 {
-    if (node.section() != Declaration)
+    const auto page = [this](const char *name, auto make) {
+        EditorPage *made = findPage(name);
+        return made ? made : make();
+    };
+    switch (node.section()) {
+    case StoresHeld:
+        return page("Dutiable Stores Held", [this]() -> EditorPage * { return new StoresPage(*this, StoresPage::Held); });
+    case StoresLoad:
+        return page("Dutiable Stores Load", [this]() -> EditorPage * { return new StoresPage(*this, StoresPage::Loaded); });
+    case Declaration:
+        return page("Declaration", [this]() -> EditorPage * { return new DeclarationPage(*this); });
+    case ReferenceDetails:
+        if (node.depth() == 0)
+            return page("Reference Details", [this]() -> EditorPage * { return new ReferencesPage(*this); });
+        if (node.depth() == 1)
+            return page("GovQuery", [this]() -> EditorPage * { return new QueryPage(*this); });
+        return page("GovQueryItem", [this]() -> EditorPage * { return new QueryItemPage(*this); });
+    default:
         return nullptr;
-    EditorPage *page = findPage("Declaration");
-    return page ? page : new DeclarationPage(*this);
+    }
 }
 
 std::optional<Fields> TfrmCargoManifest::askNew(int level)
@@ -235,7 +270,17 @@ void TfrmCargoManifest::openDialog(const TNodePosData &position)
         if (editEntry(context, list, position.FieldName))
             reload();
     };
+    const auto command = [this](const char *name) {
+        if (auto *action = page()->findChild<QAction *>(name); action && action->isEnabled())
+            action->trigger();
+    };
     switch (position.Action) {
+    case 1:
+        return command("actnGeneralEditCarrierInformation");
+    case 5:
+        return command("actnGeneralAdvanced");
+    case 11:
+        return command("actnMasterSelectAdvanced");
     case 2:
         return edit(EntryList::Forwarders);
     case 3:

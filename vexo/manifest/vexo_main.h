@@ -6,6 +6,7 @@
 #pragma once
 
 #include "vexo/manifest/editor/editor.h"
+#include "vexo/manifest/stores.h"
 #include "vexo/validation/validation.h"
 
 class QAction;
@@ -40,12 +41,15 @@ private:
     void closed() override;
     void openDialog(const TNodePosData &position) override;
     void showHeader();
+    void readSections(); // which of them the manifest has
     void Validate();
     void ShowAlertMessages(); // what the user should think of once more, right or wrong as it may be
     void showFindings(const QList<Finding> &findings);
     void Send();
 
     QAction *m_send = nullptr, *m_validate = nullptr;
+    StoreSections m_stores;
+    bool m_hasReferences = false;
     bool m_validating = false;
 };
 

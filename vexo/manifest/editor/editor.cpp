@@ -59,9 +59,11 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
 
 void ManifestEditor::start()
 {
+    const QString users = selectRow(messageType(m_message.type).table, m_message.where()).text("LOCK_USR");
     aVexo_common->SetLockUsr(m_message);
-    // Marks that an interrupted run of this user left in the outline.
-    for (const Row row : selectRows(m_spec.outline, m_message.where().isNot("LOCK_USR", "")))
+    // An interrupted run leaves its user in the message's list, and then somewhere in the outline too.
+    const bool interrupted = aVexo_common->HasLockUsr(users, aVexo_common->GetUsrID());
+    for (const Row row : interrupted ? selectRows(m_spec.outline, m_message.where().isNot("LOCK_USR", "")) : Rows())
         if (aVexo_common->HasLockUsr(row.text("LOCK_USR"), aVexo_common->GetUsrID())) {
             NodePath node;
             for (int i = 0; i < 6; ++i)

@@ -32,7 +32,10 @@ std::vector<std::unique_ptr<OutlineModel::Node>> OutlineModel::read(const NodePa
     static const char *levels[] = {"L0", "L1", "L2", "L3", "L4", "L5"};
     for (int i = 0; i <= depth; ++i)
         children.is(levels[i], parent[i]);
-    children.compare(levels[depth + 1], only < 0 ? ">=" : "=", qMax(0, only));
+    if (depth < 0 && only < 0) // named one by one, so that the key leads to them past all records
+        children.in(levels[0], {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
+    else
+        children.compare(levels[depth + 1], only < 0 ? ">=" : "=", qMax(0, only));
     if (depth + 2 < 6)
         children.is(levels[depth + 2], -1);
     std::vector<std::unique_ptr<Node>> nodes;

@@ -42,6 +42,11 @@ RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorP
         command("Delete", "delete", [this] { m_editor.deleteRecord(); });
     }
 
+    for (const CommandSpec &spec : spec.commands)
+        command(
+            spec.verb, spec.icon, [this, &spec] { spec.run(*this); }, Always)
+            ->setText(editor.spec().texts(QStringLiteral("CAP_") + QString(spec.verb).toUpper()));
+
     auto *scroll = new QScrollArea(this);
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);

@@ -62,6 +62,13 @@ struct DetailSpec
     const char *what; // text key of what one row is called
 };
 
+// A further command of a page, actn<page><verb>; its text is CAP_<VERB> of the editor's texts.
+struct CommandSpec
+{
+    const char *verb, *icon;
+    void (*run)(RecordPage &page);
+};
+
 // A page that shows one record.
 struct RecordSpec
 {
@@ -74,6 +81,7 @@ struct RecordSpec
     std::span<const FieldSpec> fields;
     std::span<const FieldRule> rules;
     std::span<const DetailSpec> details = {};
+    std::span<const CommandSpec> commands = {};
     void (*made)(RecordPage &page) = nullptr; // once
     void (*loaded)(RecordPage &page) = nullptr; // each time a record is shown
     void (*arrange)(RecordPage &page) = nullptr; // what no rule can say: after a load and after each change

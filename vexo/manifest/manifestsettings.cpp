@@ -1,0 +1,135 @@
+// What the header and the bills keep in dialogs: the carrier, and the values that decide the structure of the manifest.
+#include "vexo/manifest/cargomanifest.h"
+#include "vexo/manifest/editor/page.h"
+#include "vexo/manifest/editor/records.h"
+#include "vexo/manifest/rowdialog.h"
+
+#include <QComboBox>
+
+namespace {
+
+bool always(const Facts &)
+{
+    return true;
+}
+
+// ---- Carrier
+
+// clang-format off
+constexpr FieldSpec carrierFields[] = {
+    {.control = "wdbedtCarrierName", .column = "CR_NAME", .span = 12, .maxLength = 35, .label = "lbl_Name", .mark = "lblCI_CrName"},
+    {.control = "wdbcmbxIDType", .column = "CR_IDTYPE", .kind = FieldKind::Choice, .span = 6, .items = "BR,HK,PS,TD", .label = "lbl_IDType", .mark = "lblCI_CarrierIDType"},
+    {.control = "wdbedtCarrierID", .column = "CR_ID", .span = 6, .maxLength = 20, .upperCase = true, .label = "lbl_ID", .mark = "lblCI_CrID"},
+    {.control = "wdbedtBRNo", .column = "CR_BRNO", .span = 6, .upperCase = true, .label = "lbl_BR_No", .mark = "lblCI_CarrierBRNo"},
+    {.control = "wdbedtCIAddr1", .column = "CR_ADDR1", .span = 12, .maxLength = 35, .label = "lbl_Address", .mark = "lblCI_CRAddr"},
+    {.control = "wdbedtCIAddr2", .column = "CR_ADDR2", .span = 12, .maxLength = 35, .label = "lbl_Address2"},
+    {.control = "wdbedtCIAddr3", .column = "CR_ADDR3", .span = 6, .maxLength = 35, .label = "lbl_Address3"},
+    {.control = "wdbedtCIAddr4", .column = "CR_ADDR4", .span = 6, .maxLength = 35, .label = "lbl_Address4"},
+    {.control = "wdbedtCarrierTel", .column = "CR_TEL", .span = 6, .maxLength = 15, .label = "lbl_Tel"},
+    {.control = "wdbedtCarrierFax", .column = "CR_FAX", .span = 6, .maxLength = 15, .label = "lbl_Fax"},
+    {.control = "wdbedtName1", .column = "CR_CONTACT1", .span = 6, .maxLength = 35, .label = "lbl_1stContactName"},
+    {.control = "wdbedtName2", .column = "CR_CONTACT2", .span = 6, .maxLength = 35, .label = "lbl_2ndContactName"},
+};
+constexpr FieldRule carrierRules[] = {
+    {.control = "wdbedtCarrierName", .mandatory = always},
+    {.control = "wdbcmbxIDType", .mandatory = [](const Facts &f) { return f.headerIs("STATEMENT", {"2"}); }},
+    {.control = "wdbedtCarrierID", .mandatory = [](const Facts &f) { return f.filled("wdbcmbxIDType"); }},
+    {.control = "wdbedtBRNo", .mandatory = always},
+    {.control = "wdbedtCIAddr1", .mandatory = always},
+};
+constexpr RowDialogSpec carrierDialog {.form = "frmManifestCI", .table = "M_CM", .fields = carrierFields, .rules = carrierRules, .log = "SYS_SAVE_CARRIER"};
+
+// ---- Settings of the whole manifest
+
+constexpr FieldSpec settingFields[] = {
+    {.control = "cmbxStatement", .column = "STATEMENT", .kind = FieldKind::Choice, .span = 12, .items = "1,2", .label = "lblStatement"},
+    {.control = "cmbxTxprtMode", .column = "TXPRT_MODE", .kind = FieldKind::Choice, .span = 6, .items = "1,2,4,8", .label = "lblTxprtMode"},
+    {.control = "cmbxIOBound", .column = "IO_BOUND", .kind = FieldKind::Choice, .span = 6, .items = "I,O", .label = "lblIOBound"},
+};
+// clang-format on
+
+// The manifest can't do without these codes: one that was emptied stays what it was. With a first statement 2 everything
+// below counts as new.
+void saveSettings(ManifestEditor &editor, DataSet &header)
+{
+    const Texts &texts = cargoManifest.texts;
+    const Row now = selectRow("M_CM", editor.message().where());
+    if (aVexo_common->IsViewByOtherUsr(now.text("LOCK_USR")))
+        throw Error(texts("MSG_VIEWBYOTHER2"));
+    for (const char *column : {"STATEMENT", "TXPRT_MODE", "IO_BOUND"})
+        if (header.isNull(column))
+            header.setValue(column, now.value(column));
+    if (header.text("STATEMENT") != "2" || now.toBool("STATEIISENT"))
+        return;
+    for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
+        updateData(table, {{"AMEND", false}}, editor.message().where());
+}
+
+constexpr RowDialogSpec settingsDialog {
+    .form = "frmChgVexoKey", .table = "M_CM", .fields = settingFields, .log = "LOG_SAV_ADV_SETTING", .saving = saveSettings};
+
+// ---- Consolidation of a bill
+
+constexpr FieldSpec consolidationFields[] = {
+    {.control = "cmbxConsolid_Ind",
+        .column = "CONSOLIDATION",
+        .kind = FieldKind::Choice,
+        .span = 12,
+        .items = "True,False",
+        .label = "lblConsolidation"},
+};
+
+void saveConsolidation(ManifestEditor &editor, DataSet &bill)
+{
+    // Its consignments ask for other fields then, so nobody may be working in them.
+    for (const Row row : selectRows("M_TREE", outlineBranch(editor.message(), editor.node()).isNot("LOCK_USR", "")))
+        if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR")))
+            throw Error(cargoManifest.texts("MSG_CANT_SAVE_MASTER", bill.text("MASTER_REF")));
+    if (editor.isAmendment())
+        bill.setValue("AMEND", true);
+}
+
+constexpr RowDialogSpec consolidationDialog {.form = "frmChgVexoKey",
+    .table = "M_MASTER",
+    .fields = consolidationFields,
+    .log = "LOG_SAV_ADV_SETTING",
+    .saving = saveConsolidation,
+    .saved = [](ManifestEditor &editor) { updateCaption(editor.spec(), editor.message(), 0, editor.node().records()); }};
+
+void show(RecordPage &page, const RowDialogSpec &spec, const Where &where, const std::function<void(Form &)> &prepare = {})
+{
+    ManifestEditor &editor = page.editor();
+    if (!editor.leavePage()) // the change lays the page out anew
+        return;
+    RowDialog dialog(editor, spec, where);
+    if (prepare)
+        prepare(dialog.form());
+    if (dialog.exec() == QDialog::Accepted) {
+        editor.statusChanged();
+        editor.reload();
+    }
+}
+
+}
+
+void editCarrier(RecordPage &page)
+{
+    show(page, carrierDialog, page.editor().message().where());
+}
+
+void editSettings(RecordPage &page)
+{
+    // Once statement 2 was sent, or an advice asked for it, there is no way back to statement 1.
+    const Row header = page.facts().header;
+    const Row reference = selectRow("M_REF", page.editor().message().where());
+    show(page, settingsDialog, page.editor().message().where(), [&](Form &form) {
+        auto *statement = qobject_cast<QComboBox *>(form.control("cmbxStatement"));
+        if (header.toBool("STATEIISENT") || reference.text("RESPONSE_IND") == "O")
+            statement->removeItem(statement->findData("1"));
+    });
+}
+
+void editConsolidation(RecordPage &page)
+{
+    show(page, consolidationDialog, recordRow(page.editor().message(), "M_MASTER", page.editor().node().records()));
+}

@@ -1,0 +1,273 @@
+#include "vexo/manifest/stores.h"
+#include "commkit/captions.h"
+
+#include <QAction>
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+namespace {
+
+const Texts texts("vexo_main.lng"), words("vexo_editor.lng");
+
+// Everything in which the classes differ.
+struct ClassSpec
+{
+    const char *letter, *heldGrid, *loadedGrid, *title;
+};
+constexpr ClassSpec classes[] = {
+    {"H", "wgSOil", "wgSSOil_Temp", "CAP_STORES_OIL"},
+    {"L", "wgSLiquor", "wgSSLiquor_Temp", "CAP_STORES_LIQUOR"},
+    {"M", "wgSAlcohol", "wgSSAlcohol_Temp", "CAP_STORES_ALCOHOL"},
+    {"T", "wgSTobacco", "wgSSTobacco_Temp", "CAP_STORES_TOBACCO"},
+};
+
+// Of each type a ship may hold stores, so each has its row, and only unit and quantity are entered.
+constexpr GridColumn heldColumns[] = {
+    {.column = "TYPE_CODE", .title = "CAP_STORE_TYPE", .share = 22, .list = "TYPE", .fixed = true},
+    {.column = "QTY_UNIT", .title = "CAP_STORE_UNIT", .share = 10, .list = "UNIT"},
+    {.column = "QTY", .title = "CAP_STORE_QTY", .share = 9, .picture = "9(10)"},
+};
+constexpr GridColumn loadedColumns[] = {
+    {.column = "TYPE_CODE", .title = "CAP_STORE_TYPE", .share = 25, .list = "TYPE"},
+    {.column = "QTY_UNIT", .title = "CAP_STORE_UNIT", .share = 14, .list = "UNIT"},
+    {.column = "QTY", .title = "CAP_STORE_QTY", .share = 10, .picture = "9(10)"},
+    {.column = "PERMIT", .title = "CAP_STORE_PERMIT", .share = 16, .maxLength = 35},
+    {.column = "GOOD_DESC", .title = "CAP_STORE_DESC", .share = 25, .maxLength = 70},
+};
+
+CodeList typesOf(const char *letter)
+{
+    CodeList types;
+    for (const Row row : selectRows("DC_TYPE", {{"LANG_ID", gsUserLang}, {"CLASS", letter}}, "CODE"))
+        types << CodeItem {row.text("CODE"), row.text("DESCRIPTION")};
+    return types;
+}
+
+CodeList unitsOf(const char *letter, const QString &type = {})
+{
+    CodeList units;
+    Where where {{"LANG_ID", gsUserLang}, {"CLASS", letter}};
+    if (!type.isEmpty())
+        where.is("CODE", type);
+    for (const Row row : selectRows("DutiableCode", where, "UNIT"))
+        if (units.isEmpty() || !sameText(units.last().code, row.text("UNIT")))
+            units << CodeItem {row.text("UNIT"), row.text("UNITDESC")};
+    return units;
+}
+
+}
+
+StoreSections storeSections(const Row &manifest)
+{
+    StoreSections sections {manifest.toBool("STORE_HELD_DECLARE"), manifest.toBool("STORE_LOAD_DECLARE")};
+    if (manifest.text("STATEMENT") != "2")
+        return sections;
+    const QString mode = manifest.text("TXPRT_MODE");
+    const bool ship = mode == "1" || mode == "8";
+    sections.held |= ship || mode == "4";
+    sections.loaded |= ship && manifest.text("IO_BOUND") == "O";
+    return sections;
+}
+
+struct StoresPage::Commodity
+{
+    explicit Commodity(const ClassSpec &spec) : spec(spec) { }
+    const ClassSpec &spec;
+    DataSet rows;
+    Grid *grid = nullptr;
+    QGroupBox *box = nullptr;
+};
+
+StoresPage::StoresPage(ManifestEditor &editor, Kind kind)
+    : EditorPage(editor, kind == Held ? "Dutiable Stores Held" : "Dutiable Stores Load", kind == Held ? "Held" : "Load"),
+      m_kind(kind), m_declared(new QCheckBox(this))
+{
+    command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
+    command("Cancel", "undo", [this] { cancel(); });
+    m_declared->setObjectName(kind == Held ? "chckbxSDeclaration" : "chckbxSSDeclaration");
+    m_body->addWidget(m_declared);
+    auto *scroll = new QScrollArea(this);
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    auto *sheet = new QWidget;
+    auto *places = new QGridLayout(sheet);
+    places->setContentsMargins(0, 0, 6, 0);
+    scroll->setWidget(sheet);
+    m_body->addWidget(scroll, 1);
+    for (const ClassSpec &spec : classes) {
+        auto made = std::make_unique<Commodity>(spec);
+        Commodity &commodity = *made;
+        commodity.box = new QGroupBox(texts(spec.title), sheet);
+        auto *column = new QVBoxLayout(commodity.box);
+        commodity.grid = new Grid(commodity.box);
+        commodity.grid->setObjectName(kind == Held ? spec.heldGrid : spec.loadedGrid);
+        commodity.grid->setRows(
+            &commodity.rows, kind == Held ? std::span<const GridColumn>(heldColumns) : loadedColumns,
+            [](const char *key) { return texts(key); },
+            [&spec](const QString &list) { return list == "TYPE" ? typesOf(spec.letter) : unitsOf(spec.letter); });
+        commodity.grid->model().choices = [&spec](const DataSet &rows, const char *column, int row) {
+            return qstrcmp(column, "QTY_UNIT") == 0 ? unitsOf(spec.letter, rows.text("TYPE_CODE", row)) : typesOf(spec.letter);
+        };
+        commodity.grid->setMinimumHeight(150);
+        column->addWidget(commodity.grid);
+        if (kind == Loaded) {
+            const auto append = [this, &commodity] {
+                if (m_editor.isReadOnly())
+                    return;
+                commodity.grid->flush();
+                commodity.rows.append();
+                commodity.grid->setFocus();
+                commodity.grid->edit(commodity.grid->model().index(commodity.rows.recNo(), 0));
+            };
+            const auto remove = [this, &commodity] {
+                if (!m_editor.isReadOnly() && !commodity.rows.isEmpty()
+                    && MessageDlgC(texts("MSG_DEL_ITEM", texts("CAP_STORE_ROW")), mtConfirmation, mbYesNo) == mrYes)
+                    commodity.rows.remove();
+            };
+            auto *buttons = new QHBoxLayout;
+            auto *add = new QPushButton(words("CAP_ADD_ITEM"), commodity.box),
+                 *drop = new QPushButton(words("CAP_REMOVE_ITEM"), commodity.box);
+            connect(add, &QPushButton::clicked, this, append);
+            connect(drop, &QPushButton::clicked, this, remove);
+            connect(commodity.grid, &Grid::appendRequested, this, append);
+            connect(commodity.grid, &Grid::removeRequested, this, remove);
+            buttons->addWidget(add);
+            buttons->addWidget(drop);
+            buttons->addStretch();
+            column->addLayout(buttons);
+        }
+        const int place = int(m_commodities.size());
+        places->addWidget(commodity.box, kind == Held ? place / 2 : place, kind == Held ? place % 2 : 0);
+        m_commodities.push_back(std::move(made));
+    }
+}
+
+StoresPage::~StoresPage() = default;
+
+void StoresPage::load(const NodePath &)
+{
+    const Row &header = m_editor.header();
+    const bool outbound = header.text("IO_BOUND") == "O";
+    m_declared->setText(
+        m_kind == Loaded ? texts("CAP_SSDECLARATION") : texts(outbound ? "CAP_SDECLARATION_O" : "CAP_SDECLARATION_I"));
+    m_storedDeclared = header.toBool(m_kind == Held ? "STORE_HELD_DECLARE" : "STORE_LOAD_DECLARE");
+    m_declared->setChecked(m_storedDeclared);
+    for (const auto &commodity : m_commodities) {
+        if (m_kind == Held && !m_editor.isReadOnly())
+            addHeldRows(*commodity);
+        commodity->rows.beforePost = nullptr;
+        commodity->rows.open("M_STRDTL",
+            m_editor.message().where().is("CLASS", commodity->spec.letter).is("GOOD_STATUS", m_kind == Held ? "S" : "E"));
+        commodity->rows.beforePost = [this, &commodity = *commodity] { number(commodity); };
+    }
+}
+
+int nextStoreNumber(const Where &ofClass)
+{
+    return Connection::instance()
+               .read("SELECT MAX(STRDTL_ID) AS N FROM M_STRDTL" + ofClass.clause(), ofClass.values())
+               .first()
+               .toInt("N")
+        + 1;
+}
+
+void StoresPage::addHeldRows(Commodity &commodity)
+{
+    const Where ofClass = m_editor.message().where().is("CLASS", commodity.spec.letter);
+    const Rows stored = selectRows("M_STRDTL", Where(ofClass).is("GOOD_STATUS", "S"));
+    const RowIndex byType(stored, {"TYPE_CODE"});
+    Transaction transaction;
+    for (const CodeItem &type : typesOf(commodity.spec.letter))
+        if (byType.find({type.code}).isEmpty())
+            insertData("M_STRDTL",
+                {{"UMR", m_editor.message().values.first()}, {"CLASS", commodity.spec.letter},
+                    {"STRDTL_ID", nextStoreNumber(ofClass)}, {"TYPE_CODE", type.code}, {"GOOD_STATUS", "S"}});
+    transaction.commit();
+}
+
+// New rows stand behind all others of their class.
+void StoresPage::number(Commodity &commodity)
+{
+    DataSet &rows = commodity.rows;
+    if (rows.toInt("STRDTL_ID") > 0)
+        return;
+    int next = nextStoreNumber(m_editor.message().where().is("CLASS", commodity.spec.letter));
+    for (int row = 0; row < rows.recordCount(); ++row)
+        next = qMax(next, rows.value("STRDTL_ID", row).toInt() + 1);
+    rows.setValue("UMR", m_editor.message().values.first());
+    rows.setText("CLASS", commodity.spec.letter);
+    rows.setText("GOOD_STATUS", "E");
+    rows.setValue("STRDTL_ID", next);
+}
+
+bool StoresPage::isChanged() const
+{
+    return m_declared->isChecked() != m_storedDeclared
+        || std::any_of(
+            m_commodities.begin(), m_commodities.end(), [](const auto &commodity) { return commodity->rows.isChanged(); });
+}
+
+bool StoresPage::save()
+{
+    for (const auto &commodity : m_commodities) {
+        commodity->grid->flush();
+        DataSet &rows = commodity->rows;
+        for (int row = rows.recordCount() - 1; m_kind == Loaded && row >= 0; --row) {
+            const bool blank = rows.text("TYPE_CODE", row).isEmpty() && rows.value("QTY", row).toDouble() <= 0
+                && rows.text("PERMIT", row).isEmpty() && rows.text("GOOD_DESC", row).isEmpty();
+            if (blank) {
+                rows.setRecNo(row);
+                rows.remove();
+            }
+        }
+    }
+    const bool declared = m_declared->isChecked();
+    const bool done =
+        action({texts, m_kind == Held ? "SYS_SAVE_SH" : "SYS_SAVE_SL", m_editor.logArguments()}, [&](Transaction &t) {
+            updateData(
+                "M_CM", {{m_kind == Held ? "STORE_HELD_DECLARE" : "STORE_LOAD_DECLARE", declared}}, m_editor.message().where());
+            for (const auto &commodity : m_commodities)
+                commodity->rows.updateBatch();
+            m_editor.resetStatus(t);
+        });
+    if (done) {
+        m_storedDeclared = declared;
+        m_editor.statusChanged();
+    }
+    return done;
+}
+
+void StoresPage::cancel()
+{
+    m_declared->setChecked(m_storedDeclared);
+    for (const auto &commodity : m_commodities)
+        commodity->rows.cancelBatch();
+}
+
+QString StoresPage::alert() const
+{
+    return texts(m_kind == Held ? "ALERT_DSH" : "ALERT_DSL");
+}
+
+QWidget *StoresPage::focusField(const QString &control)
+{
+    for (const auto &commodity : m_commodities)
+        if (control == commodity->grid->objectName()) {
+            commodity->grid->setFocus();
+            return commodity->grid;
+        }
+    return nullptr;
+}
+
+void StoresPage::applyReadOnly(bool readOnly)
+{
+    m_declared->setEnabled(!readOnly);
+    for (const auto &commodity : m_commodities)
+        commodity->grid->setEditable(!readOnly);
+    for (QPushButton *button : findChildren<QPushButton *>())
+        button->setEnabled(!readOnly);
+}

@@ -1,0 +1,42 @@
+// Dutiable stores for the use of the ship itself: those held on board, and those loaded at the port.
+#pragma once
+
+#include "vexo/manifest/editor/page.h"
+
+class QCheckBox;
+class QGroupBox;
+
+// Which of the two sections a manifest has. One that was declared stays.
+struct StoreSections
+{
+    bool held = false, loaded = false;
+    bool operator==(const StoreSections &other) const = default;
+};
+StoreSections storeSections(const Row &manifest);
+
+class StoresPage : public EditorPage
+{
+    Q_OBJECT
+public:
+    enum Kind { Held, Loaded };
+    StoresPage(ManifestEditor &editor, Kind kind);
+    ~StoresPage() override;
+
+    void load(const NodePath &node) override;
+    bool isChanged() const override;
+    bool save() override;
+    void cancel() override;
+    QString alert() const override;
+    QWidget *focusField(const QString &control) override;
+
+private:
+    struct Commodity; // a class of dutiable goods: its rows and their grid
+    void addHeldRows(Commodity &commodity);
+    void number(Commodity &commodity);
+    void applyReadOnly(bool readOnly) override;
+
+    const Kind m_kind;
+    QCheckBox *m_declared;
+    bool m_storedDeclared = false;
+    std::vector<std::unique_ptr<Commodity>> m_commodities;
+};

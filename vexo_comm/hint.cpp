@@ -9,8 +9,7 @@ QString hintTable(const QList<HintRow> &rows)
     QString html;
     for (const HintRow &row : rows) {
         QStringList lines = row.lines;
-        while (!lines.isEmpty() && lines.last().isEmpty())
-            lines.removeLast();
+        lines.removeAll("");
         for (QString &line : lines)
             line = line.toHtmlEscaped();
         html += "<tr><td>" + row.caption.toHtmlEscaped() + "&nbsp;:&nbsp;</td><td>" + lines.join("<br>") + "</td></tr>";

@@ -11,7 +11,7 @@ class QWidget;
 struct HintRow
 {
     QString caption;
-    QStringList lines; // empty ones at the end are left out
+    QStringList lines; // empty ones are left out
 };
 QString hintTable(const QList<HintRow> &rows);
 

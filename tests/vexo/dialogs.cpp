@@ -6,6 +6,7 @@
 
 #include <QAbstractItemModel>
 #include <QApplication>
+#include <QCheckBox>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
@@ -336,6 +337,20 @@ TEST_F(DialogTest, ANewBillNeedsAReferenceOfItsOwn)
     EXPECT_TRUE(bill->consolidation.isNull());
     EXPECT_EQ(answers.messages(),
         QStringList({"The Bill of Lading No. is missing.", "Bill of Lading No. bl1 is in this message already."}));
+}
+
+TEST_F(DialogTest, ADeletionMayTakeUnusedRowsWithIt)
+{
+    const auto answer = [](const std::function<void(QDialog &, QCheckBox &)> &act) {
+        QTimer::singleShot(0, [act] {
+            auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+            act(*dialog, *dialog->findChild<QCheckBox *>("chkAdvanceInfo"));
+        });
+        return AdvDeleteDlg("Delete it?");
+    };
+    EXPECT_EQ(answer([](QDialog &dialog, QCheckBox &) { QTest::keyClick(&dialog, Qt::Key_Escape); }), 0);
+    EXPECT_EQ(answer([](QDialog &dialog, QCheckBox &) { QTest::keyClick(&dialog, Qt::Key_Return); }), 2);
+    EXPECT_EQ(answer([](QDialog &dialog, QCheckBox &option) { option.click(), dialog.accept(); }), 1);
 }
 
 }

@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "platform/ui/form.h"
+#include "vexo/manifest/dialogs/buttons.h"
 #include "vexo/manifest/dialogs/dialogs.h"
 
 #include <QApplication>
@@ -10,7 +11,6 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QRegularExpressionValidator>
 #include <QStyle>
 #include <QVBoxLayout>
@@ -18,17 +18,6 @@
 namespace {
 
 const Texts texts("vexo_mstrKey.lng");
-
-QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok, const char *cancel)
-{
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    buttons->button(QDialogButtonBox::Ok)->setObjectName(ok);
-    buttons->button(QDialogButtonBox::Ok)->setDefault(true);
-    buttons->button(QDialogButtonBox::Cancel)->setObjectName(cancel);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
-    return buttons;
-}
 
 constexpr FieldSpec billFields[] {
     {.control = "grpbxMKey", .kind = FieldKind::Group},
@@ -69,7 +58,7 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
     instruction->setObjectName("lblInstruction");
     layout->addWidget(instruction);
     auto *form = new Form(this, m_bill, billFields);
-    layout->addWidget(okAndCancel(this, "btbtnOK", "btbtnCancel"));
+    layout->addWidget(okAndCancel(this));
     applyCaptions(this);
     setWindowTitle(caption);
     findChild<QLabel *>("lblMasterRef")->setText(caption);

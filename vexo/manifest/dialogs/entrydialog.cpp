@@ -1,6 +1,7 @@
 #include "vexo/manifest/dialogs/entrydialog.h"
 #include "commkit/captions.h"
 #include "commkit/CustDialogs.h"
+#include "vexo/manifest/dialogs/buttons.h"
 #include "vexo/manifest/dialogs/profilepicker.h"
 #include "vexo_comm/vexo_common.h"
 
@@ -46,16 +47,9 @@ void EntryDialog::build()
     m_form = new Form(m_entryPage, m_row, m_spec.fields);
     static_cast<QVBoxLayout *>(m_entryPage->layout())->addStretch();
 
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    m_ok = buttons->button(QDialogButtonBox::Ok);
-    m_ok->setObjectName("btbtnOK");
-    m_ok->setDefault(true);
-    buttons->button(QDialogButtonBox::Cancel)->setObjectName("btbtnCancel");
-    m_more = buttons->addButton(QString(), QDialogButtonBox::ActionRole);
-    m_more->setObjectName("btbtnMore");
-    m_more->setAutoDefault(false);
-    connect(buttons, &QDialogButtonBox::accepted, this, &EntryDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &EntryDialog::reject);
+    QDialogButtonBox *buttons = okAndCancel(this);
+    m_ok = okButton(buttons);
+    m_more = addButton(buttons, "btbtnMore");
     connect(m_more, &QPushButton::clicked, this, &EntryDialog::addAnother);
 
     if (!*m_spec.role || m_mode == Mode::Edit) {
@@ -73,7 +67,7 @@ void EntryDialog::build()
             focusFirst();
         });
         // A company whose name is listed already isn't offered again.
-        QVariantList known;
+        QStringList known;
         for (const Row row : selectRows(m_context.table(m_spec.table), m_context.message.where()))
             known << row.text(m_spec.known);
         QList<Row> companies;
@@ -111,18 +105,17 @@ void EntryDialog::log(const QString &action, const QString &key, const QString &
 {
     const bool success = failure.isEmpty();
     const QString word = success ? action : action.toLower(); // a failure's text begins with words of its own
+    const QVariantList words = logWords(m_context.message);
     QString text;
     if (m_spec.namesMessage) {
-        const QVariantList words = logWords(m_context.message);
         text = m_texts.in(gsSysLang, QString(success ? "SYS_SUCCESS" : "SYS_FAIL") + editorTexts(m_context.message).log,
             success ? QVariantList {word, key} + words : QVariantList {word} + words + QVariantList {failure});
     } else {
-        const QVariantList words = logWords(m_context.message);
         text = aVexo_common->SetSysLogDesc(
             success ? m_texts.log("SYS_ACTION_SUCCESS", word, key) : m_texts.log("SYS_ACTION_FAIL", word),
             words.value(0).toString(), words.value(1).toString(), words.value(2).toString(), failure);
     }
-    Host::instance().data->log(text, "VEXO", "OPERATION", success);
+    Host::instance().data->log(strip(text), "VEXO", "OPERATION", success); // opened and closed again: no action word
 }
 
 bool EntryDialog::isBlankRow() const
@@ -153,8 +146,11 @@ bool EntryDialog::save(const QStringList &companies)
     QString action, key;
     try {
         m_form->flush();
-        action = m_texts.log(m_new ? "ACTION_INSERT" : "ACTION_SAVE");
         key = strip(m_row.text(m_spec.key));
+        if (m_new || m_row.isChanged()) {
+            action = m_texts.log(m_new ? "ACTION_INSERT" : "ACTION_SAVE");
+            m_row.setText(m_spec.key, key);
+        }
         Transaction transaction;
         if (!key.isEmpty()) {
             if (m_new || (m_spec.exactKey ? key != m_originalKey : !sameText(key, m_originalKey)))

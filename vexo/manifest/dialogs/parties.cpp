@@ -3,6 +3,7 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/Popup.h"
 #include "platform/ui/form.h"
+#include "vexo/manifest/dialogs/buttons.h"
 #include "vexo/manifest/dialogs/dialogs.h"
 #include "vexo_comm/hint.h"
 
@@ -126,18 +127,10 @@ PartyPopup::PartyPopup(QAbstractButton *button, const DialogContext &context, Pa
     box->setObjectName("grpbxParty");
     layout->addWidget(box);
     m_form = new Form(box, m_entry, specs, countries);
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    auto *ok = buttons->button(QDialogButtonBox::Ok);
-    ok->setObjectName("btbtnOK");
-    ok->setDefault(true);
-    ok->setEnabled(!m_readOnly);
-    buttons->button(QDialogButtonBox::Cancel)->setObjectName("btbtnCancel");
-    auto *lookup = buttons->addButton(QString(), QDialogButtonBox::ActionRole);
-    lookup->setObjectName("spdbtnLookup");
-    lookup->setAutoDefault(false);
+    QDialogButtonBox *buttons = okAndCancel(this);
+    okButton(buttons)->setEnabled(!m_readOnly);
+    QPushButton *lookup = addButton(buttons, "spdbtnLookup");
     lookup->setEnabled(!m_readOnly);
-    connect(buttons, &QDialogButtonBox::accepted, this, &PartyPopup::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &PartyPopup::reject);
     connect(lookup, &QPushButton::clicked, this,
         [this, lookup] { pickCompany(lookup, m_spec.role, [this](const Row &company) { copyCompany(company); }); });
     layout->addWidget(buttons);
@@ -156,7 +149,9 @@ PartyPopup::PartyPopup(QAbstractButton *button, const DialogContext &context, Pa
     m_form->setMandatory(control("edt%Addr1"), required);
     setMinimumWidth(480);
 
-    QWidget *first = m_readOnly ? buttons->button(QDialogButtonBox::Cancel) : m_form->control(control("edt%Name"));
+    // The page mostly has the name already: the user comes for the details.
+    const PartyField *wanted = m_fields.at(m_atStart.first().isEmpty() ? 0 : 1);
+    QWidget *first = m_readOnly ? buttons->button(QDialogButtonBox::Cancel) : m_form->control(control(wanted->control));
     if (context.focus.form == m_spec.form)
         if (QWidget *found = m_form->control(context.focus.control)) {
             m_form->markFinding(context.focus.control);

@@ -2,6 +2,7 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "vexo/manifest/dialogs/buttons.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -65,13 +66,8 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
     connect(m_grid, &Grid::opened, this, &PickList::accept);
     layout->addWidget(m_grid, 1);
 
-    m_buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    m_ok = m_buttons->button(QDialogButtonBox::Ok);
-    m_ok->setObjectName("btbtnOK");
-    m_ok->setDefault(true);
-    m_buttons->button(QDialogButtonBox::Cancel)->setObjectName("btbtnCancel");
-    connect(m_buttons, &QDialogButtonBox::accepted, this, &PickList::accept);
-    connect(m_buttons, &QDialogButtonBox::rejected, this, &PickList::reject);
+    m_buttons = okAndCancel(this);
+    m_ok = okButton(m_buttons);
     layout->addWidget(m_buttons);
 
     applyCaptions(this);
@@ -82,9 +78,7 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
 
 QPushButton *PickList::addButton(const char *name)
 {
-    auto *button = m_buttons->addButton(QString(), QDialogButtonBox::ActionRole);
-    button->setObjectName(name);
-    button->setAutoDefault(false);
+    QPushButton *button = ::addButton(m_buttons, name);
     applyCaptions(this);
     return button;
 }
@@ -160,7 +154,7 @@ void PickList::accept()
 
 bool PickList::eventFilter(QObject *object, QEvent *event)
 {
-    if (event->type() == QEvent::KeyPress && qobject_cast<QLineEdit *>(object)) {
+    if (event->type() == QEvent::KeyPress && m_edits.contains(object)) {
         switch (static_cast<QKeyEvent *>(event)->key()) {
         case Qt::Key_Up:
         case Qt::Key_Down:

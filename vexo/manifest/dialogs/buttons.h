@@ -1,0 +1,11 @@
+// The row of buttons below a dialog.
+#pragma once
+
+class QDialog;
+class QDialogButtonBox;
+class QPushButton;
+
+// OK, the default, and Cancel; their texts come from the dialog's caption file.
+QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok = "btbtnOK", const char *cancel = "btbtnCancel");
+QPushButton *okButton(const QDialogButtonBox *buttons);
+QPushButton *addButton(QDialogButtonBox *buttons, const char *name); // Enter never presses it unasked

@@ -7,6 +7,7 @@
 #include "host/folderview.h"
 #include "host/guard.h"
 #include "host/mainwindow.h"
+#include "host/security/installkeys.h"
 #include "host/security/keystore.h"
 
 #include <QApplication>
@@ -92,6 +93,15 @@ int setUp(const QString &folder, bool demo)
     return 0;
 }
 
+int install(const QStringList &arguments)
+{
+    if (!isUpToDate())
+        setUpDatabase();
+    const auto passPhrase = [] { return ask("Pass phrase of the key: ", true); };
+    std::cout << qPrintable(installKeyFile(arguments.value(1), arguments.value(2), passPhrase)) << "\n";
+    return 0;
+}
+
 bool logIn(const Login &login)
 {
     bool done = false;
@@ -155,7 +165,7 @@ int runProgram(int argc, char **argv)
 
     // Setting up needs no screen.
     const bool onTerminal = std::any_of(argv + 1, argv + argc, [](const char *argument) {
-        return QStringList({"setup", "-h", "--help", "--help-all", "-v", "--version"}).contains(argument);
+        return QStringList({"setup", "install", "-h", "--help", "--help-all", "-v", "--version"}).contains(argument);
     });
     if (!onTerminal && qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")
         && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
@@ -169,22 +179,30 @@ int runProgram(int argc, char **argv)
         app = std::make_unique<Application>(argc, argv);
 
     QCommandLineParser parser;
-    parser.setApplicationDescription("Cargo manifests for the customs service.\n\n"
-                                     "OVRA_USER and OVRA_PASSWORD log in without the window, and name the first user of a new folder.");
+    parser.setApplicationDescription(
+        "Cargo manifests for the customs service.\n\n"
+        "OVRA_USER and OVRA_PASSWORD log in without the window, and name the first user of a new folder.");
     parser.addHelpOption();
     parser.addVersionOption();
     parser.addOption({"home", "The data folder, otherwise " + usualDataFolder() + ".", "folder"});
     parser.addOption({"demo", "Use a folder with a sample company and its messages, and log in there."});
     parser.addPositionalArgument("setup", "Create or upgrade the data folder and its database, then end.", "[setup]");
+    parser.addPositionalArgument("install",
+        "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "
+        "code), then end.",
+        "[install FILE NAME]");
     parser.process(*app);
 
-    const QString command = parser.positionalArguments().value(0);
-    if (!command.isEmpty() && command != "setup")
+    const QStringList arguments = parser.positionalArguments();
+    const QString command = arguments.value(0);
+    if (!(command.isEmpty() || command == "setup" || (command == "install" && arguments.size() > 1)))
         parser.showHelp(1);
     try {
         const bool demo = parser.isSet("demo");
         const QString folder = parser.isSet("home") ? parser.value("home") : demo ? demoFolder() : usualDataFolder();
         openDataFolder(folder);
+        if (command == "install")
+            return install(arguments);
         return onTerminal ? setUp(folder, demo) : runWindows(folder, demo);
     } catch (const Error &error) {
         std::cerr << "ovra: " << error.what() << "\n";

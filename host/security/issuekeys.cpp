@@ -1,11 +1,11 @@
 #include "host/security/issuekeys.h"
 #include "commkit/common.h"
 #include "commkit/secrets.h"
+#include "host/security/installkeys.h"
 #include "host/security/keystore.h"
 #include "host/security/openssl.h"
 #include "platform/data/routines.h"
 
-#include <QDir>
 #include <QFile>
 #include <QRandomGenerator>
 
@@ -13,10 +13,10 @@ namespace {
 
 using NameEntries = QList<QPair<const char *, QString>>;
 
-struct Issued {
+struct Issued
+{
     PrivateKey key;
     Certificate certificate;
-    QString serialNumber;
 };
 
 void addExtension(X509 *certificate, X509 *issuer, int kind, const char *value)
@@ -30,11 +30,10 @@ void addExtension(X509 *certificate, X509 *issuer, int kind, const char *value)
 // A key with its certificate, signed by the issuer or, without one, by itself.
 Issued issue(const NameEntries &name, int days, const char *usage, const Issued *issuer = nullptr)
 {
-    Issued issued{PrivateKey(EVP_RSA_gen(2048)), Certificate(X509_new()), {}};
+    Issued issued {PrivateKey(EVP_RSA_gen(2048)), Certificate(X509_new())};
     require(issued.key && issued.certificate);
     X509 *certificate = issued.certificate.get();
     const quint32 serial = QRandomGenerator::system()->bounded(0x10000000u, 0x7FFFFFFFu);
-    issued.serialNumber = QString::number(serial, 16).toUpper();
     X509_set_version(certificate, X509_VERSION_3);
     ASN1_INTEGER_set(X509_get_serialNumber(certificate), long(serial));
     X509_gmtime_adj(X509_getm_notBefore(certificate), -86400L * (days < 0 ? 1 - days : 1));
@@ -52,42 +51,24 @@ Issued issue(const NameEntries &name, int days, const char *usage, const Issued 
     return issued;
 }
 
-// Private keys are for the program's user alone.
-void writeFile(const QString &name, BIO *content, bool secret)
-{
-    QDir().mkpath(KeyStore::folder());
-    QFile file(KeyStore::folder() + name);
-    if (!file.open(QIODevice::WriteOnly) || (secret && !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
-        || file.write(contentOf(content)) < 0 || !file.flush())
-        throw Error(file.errorString());
-}
-
-void writeCertificate(const QString &name, X509 *certificate)
+QByteArray pem(const X509 *certificate)
 {
     const Bio out(BIO_new(BIO_s_mem()));
     require(PEM_write_bio_X509(out.get(), certificate) == 1);
-    writeFile(name, out.get(), false);
+    return contentOf(out.get());
 }
 
-QString subjectOf(const Issued &issued) { return nameText(X509_get_subject_name(issued.certificate.get())); }
-
 }
 
-struct KeyIssuer::Authority {
-    QString code;
+struct KeyIssuer::Authority
+{
     Issued own;
 };
 
-KeyIssuer::KeyIssuer(const QString &authority, const QString &name)
-    : m_authority(new Authority{authority, issue({{"CN", name}, {"O", name}}, 7300, "critical,keyCertSign,cRLSign")})
+KeyIssuer::KeyIssuer(const QString &code, const QString &name)
+    : m_authority(new Authority {issue({{"CN", name}, {"O", name}}, 7300, "critical,keyCertSign,cRLSign")})
 {
-    const QString file = "CA_" + m_authority->own.serialNumber + ".pem";
-    writeCertificate(file, m_authority->own.certificate.get());
-    Transaction transaction;
-    deleteData("CA_INFO", {{"CAID", authority}});
-    insertData("CA_INFO",
-        {{"CAID", authority}, {"CANAME", name}, {"TYPE", 1}, {"DN", subjectOf(m_authority->own)}, {"FILENAME", file}});
-    transaction.commit();
+    installAuthority(pem(m_authority->own.certificate.get()), code);
 }
 
 KeyIssuer::~KeyIssuer() = default;
@@ -96,43 +77,33 @@ KeyEntry KeyIssuer::signingKey(const QString &company, const QString &holder, co
 {
     const Issued issued = issue({{"CN", holder}, {"serialNumber", "SRN" + company}, {"UID", company.left(17)}}, days,
         "critical,digitalSignature,nonRepudiation", &m_authority->own);
-    const QString file = m_authority->code + issued.serialNumber + ".p12";
     QByteArray secret = passPhrase.toUtf8();
-    const Pkcs12 store(PKCS12_create(secret.constData(), holder.toUtf8().constData(), issued.key.get(),
-        issued.certificate.get(), nullptr, 0, 0, 0, 0, 0));
+    const Pkcs12 store(PKCS12_create(
+        secret.constData(), holder.toUtf8().constData(), issued.key.get(), issued.certificate.get(), nullptr, 0, 0, 0, 0, 0));
     OPENSSL_cleanse(secret.data(), size_t(secret.size()));
     const Bio out(BIO_new(BIO_s_mem()));
     require(store && i2d_PKCS12_bio(out.get(), store.get()) == 1);
-    writeFile(file, out.get(), true);
-    const KeyEntry key{m_authority->code, issued.serialNumber, KeyPurpose::Signing, company, subjectOf(issued)};
-    insertData("SIGN_KEY",
-        {{"CAID", key.authority}, {"SERIALNO", key.serialNumber}, {"PURPOSE", "SIGN"}, {"SID", company},
-            {"DN", key.subject}, {"FILENAME", file}});
-    return key;
+    return installSigningKey(contentOf(out.get()), passPhrase, company);
 }
 
-QString KeyIssuer::receiver(const QString &name, int days)
+QString KeyIssuer::customs(const QString &name, int days)
 {
     const Issued issued = issue({{"CN", name}}, days, "critical,keyEncipherment", &m_authority->own);
-    const QString base = m_authority->code + issued.serialNumber;
-    writeCertificate(base + ".pem", issued.certificate.get());
+    const QString subject = installCustoms(pem(issued.certificate.get()));
     const Bio out(BIO_new(BIO_s_mem()));
     require(PEM_write_bio_PrivateKey(out.get(), issued.key.get(), nullptr, nullptr, 0, nullptr, nullptr) == 1);
-    writeFile(base + ".key", out.get(), true);
-    insertData("SIGN_KEY",
-        {{"CAID", m_authority->code}, {"SERIALNO", issued.serialNumber}, {"PURPOSE", "RECEIVE"},
-            {"DN", subjectOf(issued)}, {"FILENAME", base + ".pem"}});
-    return subjectOf(issued);
+    QFile file(KeyStore::folder() + "customs.key");
+    if (!file.open(QIODevice::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)
+        || file.write(contentOf(out.get())) < 0 || !file.flush())
+        throw Error(file.errorString());
+    return subject;
 }
 
 KeyEntry issueDemoKeys(const QString &company, const QString &holder, const QString &passPhrase)
 {
-    KeyIssuer issuer;
-    const QString customs = issuer.receiver("Customs Manifest Office");
     Transaction transaction;
-    deleteData("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}});
-    insertData("EMAILS",
-        {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}, {"CERTDN", customs}, {"EMAIL", "manifest@customs.example"}});
+    KeyIssuer issuer;
+    issuer.customs("Customs Manifest Office");
     const KeyEntry key = issuer.signingKey(company, holder, passPhrase);
     updateData("CMPY_C", {{"SIGNCA", key.authority}, {"SIGNSN", key.serialNumber}, {"SIGNPWD", Encrypt(passPhrase)}},
         {{"SID", company}});

@@ -25,27 +25,12 @@ QByteArray readFile(const QString &name)
     return file.readAll();
 }
 
-Certificate readCertificate(const QString &file)
+Certificate certificateIn(const QString &file)
 {
-    const QByteArray bytes = readFile(file);
-    Certificate certificate(PEM_read_bio_X509(readingBio(bytes).get(), nullptr, nullptr, nullptr));
+    Certificate certificate = readCertificate(readFile(file));
     if (!certificate)
-        certificate.reset(d2i_X509_bio(readingBio(bytes).get(), nullptr));
-    if (!certificate)
-        throw Error(texts("ERR_DAMAGED", file));
+        throw Error(texts("ERR_NO_CERTIFICATE", file));
     return certificate;
-}
-
-QString entryOf(const X509_NAME *name, int kind)
-{
-    const int at = X509_NAME_get_index_by_NID(name, kind, -1);
-    if (at < 0)
-        return {};
-    unsigned char *text = nullptr;
-    const int size = ASN1_STRING_to_UTF8(&text, X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, at)));
-    const QString result = size < 0 ? QString() : QString::fromUtf8(reinterpret_cast<char *>(text), size);
-    OPENSSL_free(text);
-    return result;
 }
 
 class RsaKey : public OpenedKey
@@ -54,11 +39,11 @@ public:
     RsaKey(PrivateKey key, const X509 *certificate) : m_key(std::move(key))
     {
         const X509_NAME *subject = X509_get_subject_name(certificate), *issuer = X509_get_issuer_name(certificate);
-        m_data = {.name = entryOf(subject, NID_commonName),
-            .authenticationId = entryOf(subject, NID_userId),
-            .subscriber = entryOf(subject, NID_serialNumber),
+        m_data = {.name = nameEntry(subject, NID_commonName),
+            .authenticationId = nameEntry(subject, NID_userId),
+            .subscriber = nameEntry(subject, NID_serialNumber),
             .issuer = nameText(issuer),
-            .issuerOrganisation = entryOf(issuer, NID_organizationName)};
+            .issuerOrganisation = nameEntry(issuer, NID_organizationName)};
     }
 
     const CertificateData &certificate() const override { return m_data; }
@@ -80,35 +65,11 @@ private:
     CertificateData m_data;
 };
 
-struct KeyFile
-{
-    PrivateKey key;
-    Certificate certificate;
-};
-
-// Nothing when the pass phrase is wrong.
-std::optional<KeyFile> openFile(const KeyEntry &entry, const QString &passPhrase)
+std::optional<KeyPair> openFile(const KeyEntry &entry, const QString &passPhrase)
 {
     const Row row = selectRow(
         "SIGN_KEY", {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purposeCode(entry.purpose)}});
-    const QByteArray bytes = readFile(row.text("FILENAME"));
-    const Pkcs12 store(d2i_PKCS12_bio(readingBio(bytes).get(), nullptr));
-    if (!store)
-        throw Error(texts("ERR_DAMAGED", row.text("FILENAME")));
-
-    QByteArray secret = passPhrase.toUtf8();
-    EVP_PKEY *key = nullptr;
-    X509 *certificate = nullptr;
-    const bool fits = PKCS12_verify_mac(store.get(), secret.constData(), int(secret.size())) == 1;
-    const bool read = fits && PKCS12_parse(store.get(), secret.constData(), &key, &certificate, nullptr) == 1;
-    OPENSSL_cleanse(secret.data(), size_t(secret.size()));
-    ERR_clear_error();
-    KeyFile file {PrivateKey(key), Certificate(certificate)};
-    if (!fits)
-        return {};
-    if (!read || !key || !certificate)
-        throw Error(texts("ERR_DAMAGED", row.text("FILENAME")));
-    return file;
+    return readKey(readFile(row.text("FILENAME")), passPhrase);
 }
 
 // Why the certificate can't be trusted; nothing when it can. The authorities of CA_INFO alone count, not what the system
@@ -118,7 +79,7 @@ const char *distrust(X509 *certificate)
     const Owned<X509_STORE, X509_STORE_free> store(X509_STORE_new());
     for (const Row authority : selectRows("CA_INFO"))
         if (!authority.text("FILENAME").isEmpty())
-            X509_STORE_add_cert(store.get(), readCertificate(authority.text("FILENAME")).get());
+            X509_STORE_add_cert(store.get(), certificateIn(authority.text("FILENAME")).get());
     const Owned<X509_STORE_CTX, X509_STORE_CTX_free> context(X509_STORE_CTX_new());
     require(X509_STORE_CTX_init(context.get(), store.get(), certificate, nullptr) == 1);
     X509_STORE_CTX_set_flags(context.get(), X509_V_FLAG_PARTIAL_CHAIN);
@@ -131,7 +92,7 @@ Certificate certificateOf(const QString &receiver)
 {
     QString problem = texts("ERR_NO_RECEIVER", receiver);
     for (const Row row : selectRows("SIGN_KEY", {{"PURPOSE", "RECEIVE"}, {"DN", receiver}})) {
-        Certificate candidate = readCertificate(row.text("FILENAME"));
+        Certificate candidate = certificateIn(row.text("FILENAME"));
         if (nameText(X509_get_subject_name(candidate.get())) != receiver)
             continue;
         const char *reason = distrust(candidate.get());
@@ -170,7 +131,7 @@ QList<KeyEntry> KeyStore::keys(KeyPurpose purpose, const QString &company) const
 
 std::unique_ptr<OpenedKey> KeyStore::open(const KeyEntry &key, const QString &passPhrase)
 {
-    std::optional<KeyFile> file = openFile(key, passPhrase);
+    std::optional<KeyPair> file = openFile(key, passPhrase);
     if (!file)
         throw Error(texts("ERR_PASS_PHRASE"));
     // The customs service reads signatures of this size only.

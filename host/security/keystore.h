@@ -3,7 +3,8 @@
 
 #include "platform/service/security.h"
 
-class KeyStore : public SecurityManager {
+class KeyStore : public SecurityManager
+{
 public:
     QList<KeyEntry> keys(KeyPurpose purpose, const QString &company = {}) const override;
     std::unique_ptr<OpenedKey> open(const KeyEntry &key, const QString &passPhrase) override;

@@ -4,6 +4,7 @@
 #include "platform/data/error.h"
 
 #include <memory>
+#include <optional>
 #include <openssl/cms.h>
 #include <openssl/err.h>
 #include <openssl/pem.h>
@@ -11,7 +12,8 @@
 #include <openssl/x509v3.h>
 
 template <typename T, auto release>
-struct Releaser {
+struct Releaser
+{
     void operator()(T *object) const { release(object); }
 };
 template <typename T, auto release>
@@ -22,7 +24,10 @@ using PrivateKey = Owned<EVP_PKEY, EVP_PKEY_free>;
 using Certificate = Owned<X509, X509_free>;
 using Pkcs12 = Owned<PKCS12, PKCS12_free>;
 
-inline Bio readingBio(const QByteArray &bytes) { return Bio(BIO_new_mem_buf(bytes.constData(), int(bytes.size()))); }
+inline Bio readingBio(const QByteArray &bytes)
+{
+    return Bio(BIO_new_mem_buf(bytes.constData(), int(bytes.size())));
+}
 
 inline QByteArray contentOf(BIO *bio)
 {
@@ -39,9 +44,15 @@ inline void require(bool worked)
 }
 
 // A distinguished name as the tables hold it: "CN=...,O=...,C=...".
-inline QString nameText(const X509_NAME *name)
+QString nameText(const X509_NAME *name);
+QString nameEntry(const X509_NAME *name, int kind); // one of its parts: NID_commonName, ...
+
+Certificate readCertificate(const QByteArray &bytes); // PEM or DER; null when it is neither
+
+struct KeyPair
 {
-    const Bio out(BIO_new(BIO_s_mem()));
-    X509_NAME_print_ex(out.get(), name, 0, XN_FLAG_RFC2253 & ~ASN1_STRFLGS_ESC_MSB);
-    return QString::fromUtf8(contentOf(out.get()));
-}
+    PrivateKey key;
+    Certificate certificate;
+};
+// From a PKCS#12 file; nothing when the pass phrase is wrong. Throws Error when it is no such file, or damaged.
+std::optional<KeyPair> readKey(const QByteArray &bytes, const QString &passPhrase);

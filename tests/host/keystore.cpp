@@ -1,4 +1,5 @@
 #include "host/security/keystore.h"
+#include "host/security/installkeys.h"
 #include "host/security/issuekeys.h"
 #include "tests/support/database.h"
 
@@ -8,7 +9,8 @@
 
 namespace {
 
-class KeyStoreTest : public DatabaseTest {
+class KeyStoreTest : public DatabaseTest
+{
 protected:
     // Runs openssl in the key folder and returns what it writes.
     QByteArray openssl(const QStringList &arguments)
@@ -50,7 +52,7 @@ TEST_F(KeyStoreTest, signsAsOpensslVerifies)
 {
     KeyIssuer issuer;
     const KeyEntry key = issuer.signingKey("ACME", "Ann Lee", "pass \xc3\xa9");
-    EXPECT_EQ(store.keys(KeyPurpose::Signing, "acme"), QList{key});
+    EXPECT_EQ(store.keys(KeyPurpose::Signing, "acme"), QList {key});
     EXPECT_TRUE(store.keys(KeyPurpose::Signing, "OTHER").isEmpty());
 
     EXPECT_TRUE(store.opens(key, "pass \xc3\xa9"));
@@ -76,20 +78,14 @@ TEST_F(KeyStoreTest, signsAsOpensslVerifies)
 TEST_F(KeyStoreTest, encryptsForTheReceiverAlone)
 {
     KeyIssuer issuer;
-    const QString customs = issuer.receiver("Customs, Sea & Air");
+    const QString customs = issuer.customs("Customs, Sea & Air");
     const QByteArray message = store.encrypt(content,
-        {.receiver = customs,
-            .from = "a@b.example",
-            .to = "c@d.example",
-            .subject = "One\r\nBcc: x@y.example",
-            .tag = "T1"});
-    EXPECT_TRUE(message.startsWith(
-        "From: a@b.example\r\nTo: c@d.example\r\nSubject: One  Bcc: x@y.example\r\nX-Message-Tag: T1\r\n"));
+        {.receiver = customs, .from = "a@b.example", .to = "c@d.example", .subject = "One\r\nBcc: x@y.example", .tag = "T1"});
+    EXPECT_TRUE(
+        message.startsWith("From: a@b.example\r\nTo: c@d.example\r\nSubject: One  Bcc: x@y.example\r\nX-Message-Tag: T1\r\n"));
     EXPECT_FALSE(message.contains("BGM"));
     write("message", message);
-    const QString certificate = fileOf(customs);
-    EXPECT_EQ(openssl({"cms", "-decrypt", "-in", "message", "-inkey", QString(certificate).replace(".pem", ".key")}),
-        content);
+    EXPECT_EQ(openssl({"cms", "-decrypt", "-in", "message", "-inkey", "customs.key"}), content);
     EXPECT_TRUE(openssl({"cms", "-cmsout", "-print", "-in", "message"}).contains("aes-256-cbc"));
 }
 
@@ -101,14 +97,14 @@ TEST_F(KeyStoreTest, refusesReceiversThatCantBeTrusted)
     QString stranger;
     {
         KeyIssuer other("XX", "Nobody");
-        stranger = other.receiver("Customs");
+        stranger = other.customs("Customs");
     }
     deleteData("CA_INFO", {{"CAID", "XX"}});
     KeyIssuer issuer;
-    const QString expired = issuer.receiver("Old office", -1), good = issuer.receiver("Office");
+    const QString expired = issuer.customs("Old office", -1), good = issuer.customs("Office");
     EXPECT_EQ(refusal(good), "");
     EXPECT_TRUE(refusal(expired).contains("expired"));
-    issuer.receiver("Old office"); // his new certificate
+    issuer.customs("Old office"); // his new certificate
     EXPECT_EQ(refusal(expired), "");
     EXPECT_TRUE(refusal(stranger).contains("can't be trusted"));
     EXPECT_TRUE(refusal(good.toUpper()).startsWith("There is no certificate"));
@@ -125,4 +121,39 @@ TEST_F(KeyStoreTest, opensNothingButSoundKeys)
     // A row can't lead out of the key folder.
     updateData("SIGN_KEY", {{"FILENAME", "../../etc/passwd"}}, {{"DN", damaged.subject}});
     EXPECT_TRUE(errorOf([&] { store.open(damaged, "p"); }).endsWith("Keys/passwd can't be read."));
+}
+
+// What a file holds is found out from the file.
+TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
+{
+    insertData("CMPY_C", {{"SID", "ACME"}});
+    QDir().mkpath(KeyStore::folder() + "in");
+    const auto make = [&](const QString &command) { openssl(command.split(' ')); };
+    make("req -x509 -newkey rsa:2048 -nodes -keyout in/ca.key -out in/ca.pem -subj /CN=Trust");
+    for (const QString name : {"customs", "ann"}) {
+        make(QString("req -newkey rsa:2048 -nodes -keyout in/%1.key -out in/%1.csr -subj /CN=%1").arg(name));
+        make(QString("x509 -req -in in/%1.csr -CA in/ca.pem -CAkey in/ca.key -CAcreateserial -outform DER -out in/%1.der")
+                 .arg(name));
+    }
+    make("x509 -inform DER -in in/ann.der -out in/ann.pem");
+    make("pkcs12 -export -inkey in/ann.key -in in/ann.pem -out in/ann.p12 -passout pass:p");
+
+    const auto install = [&](const QString &file, const QString &name, const QString &passPhrase = "p") {
+        return errorOf([&] { installKeyFile(KeyStore::folder() + "in/" + file, name, [&] { return passPhrase; }); });
+    };
+    EXPECT_TRUE(install("ann.p12", "ACME").contains("Install that authority's own certificate first"));
+    EXPECT_TRUE(install("ca.pem", "").contains("code of two characters"));
+    EXPECT_EQ(install("ca.pem", "dz"), "");
+    EXPECT_EQ(install("ann.p12", "ACME", "q"), "The pass phrase is wrong.");
+    EXPECT_TRUE(install("ann.p12", "ACM").contains("no company profile"));
+    EXPECT_TRUE(install("ca.key", "ACME").contains("damaged"));
+    for (int again = 0; again < 2; ++again) {
+        EXPECT_EQ(install("ann.p12", "acme"), "");
+        EXPECT_EQ(install("customs.der", ""), "");
+    }
+    const QList<KeyEntry> keys = store.keys(KeyPurpose::Signing, "ACME");
+    ASSERT_EQ(keys.size(), 1);
+    EXPECT_EQ(keys.first().authority, "DZ");
+    EXPECT_EQ(store.open(keys.first(), "p")->certificate().name, "ann");
+    EXPECT_FALSE(store.encrypt(content, {.receiver = selectRow("EMAILS", {}).text("CERTDN")}).isEmpty());
 }

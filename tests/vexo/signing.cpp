@@ -100,9 +100,7 @@ protected:
     // What the customs service reads in the file of a line of the message log.
     QByteArray received(const Row &entry)
     {
-        const QString certificate = selectRow("SIGN_KEY", {{"PURPOSE", "RECEIVE"}}).text("FILENAME");
-        return openssl(
-            {"cms", "-decrypt", "-inkey", QString(certificate).replace(".pem", ".key")}, contentOf(entry.text("FILENAME")));
+        return openssl({"cms", "-decrypt", "-inkey", "customs.key"}, contentOf(entry.text("FILENAME")));
     }
 
     TVexo_common common;
@@ -229,7 +227,6 @@ TEST_F(SigningTest, EveryOutgoingMessageCanBeSigned)
     for (const QString &name : samples.entryList({"*.txt"}, QDir::Files, QDir::Name))
         writeRecords(contentOf(samples.filePath(name)));
     const QString company = "HARBOURLINE";
-    deleteData("SIGN_KEY", {});
     issueDemoKeys(company, "Ann Lee", "secret");
     for (const char *type : {"EMMA01", "EMQR01", "EMDR01", "EMCI01"})
         data.parameters[QString("SYNTAX/") + type] = type == QString("EMCI01") ? "UNOY:4" : "UNOA:4";

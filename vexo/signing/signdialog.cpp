@@ -50,7 +50,7 @@ SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *pare
 {
     setObjectName("frmSignMsg");
     setWindowModality(Qt::ApplicationModal);
-    setMinimumWidth(480);
+    setMinimumWidth(520);
 
     auto *keys = new QWidget;
     auto *grid = new QGridLayout(keys);
@@ -127,7 +127,7 @@ void SignDialog::addCompany(const QString &company, QGridLayout *grid)
     if (line.keys.size() > 1)
         grid->addWidget(line.key, row, 1);
     else // nothing to choose
-        grid->addWidget(new QLabel(line.keys.isEmpty() ? texts("SIGN_NO_KEY") : line.key->currentText()), row, 1);
+        grid->addWidget(new QLabel(line.keys.isEmpty() ? texts("SIGN_NO_KEY") : holderOf(line.keys.first())), row, 1);
     grid->addWidget(line.passPhrase, row, 2);
     m_lines << line;
 }

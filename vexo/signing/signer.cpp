@@ -16,7 +16,7 @@ Signer signerOf(const KeyEntry &key, const CertificateData &certificate)
     for (const auto &[registered, known] : authorities)
         if (sameText(key.authority, registered))
             authority = known;
-    return {.keyName = authority + key.serialNumber,
+    return {.keyName = (authority + key.serialNumber).left(35),
         .authId = certificate.authenticationId.left(17),
         .authName = certificate.name.left(35),
         .caOrgName = certificate.issuerOrganisation.left(35),

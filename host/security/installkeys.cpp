@@ -1,0 +1,128 @@
+#include "host/security/installkeys.h"
+#include "commkit/common.h"
+#include "host/security/keystore.h"
+#include "host/security/openssl.h"
+#include "platform/data/routines.h"
+
+#include <QDir>
+#include <QFile>
+
+namespace {
+
+const Texts texts("security.lng");
+
+void writeFile(const QString &name, const QByteArray &content)
+{
+    QDir().mkpath(KeyStore::folder());
+    QFile file(KeyStore::folder() + name);
+    if (!file.open(QIODevice::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup)
+        || file.write(content) != content.size() || !file.flush())
+        throw Error(file.fileName() + ": " + file.errorString());
+}
+
+QString serialNumberOf(const X509 *certificate)
+{
+    const Owned<BIGNUM, BN_free> number(ASN1_INTEGER_to_BN(X509_get0_serialNumber(certificate), nullptr));
+    char *digits = BN_bn2hex(number.get());
+    const QString text = QString::fromLatin1(digits);
+    OPENSSL_free(digits);
+    return text;
+}
+
+QString subjectOf(const X509 *certificate)
+{
+    return nameText(X509_get_subject_name(certificate));
+}
+
+Certificate certificateFrom(const QByteArray &bytes)
+{
+    Certificate certificate = readCertificate(bytes);
+    if (!certificate)
+        throw Error(texts("ERR_DAMAGED"));
+    return certificate;
+}
+
+// Lists a certificate under its authority's code and its own number; returns both. An earlier entry is replaced.
+KeyEntry enter(
+    const X509 *certificate, const char *purpose, const QString &company, const QByteArray &content, const char *extension)
+{
+    const QString issuer = nameText(X509_get_issuer_name(certificate));
+    const Row authority = selectRow("CA_INFO", {{"DN", issuer}});
+    if (!authority.exists())
+        throw Error(texts("ERR_NO_AUTHORITY", issuer));
+    const KeyEntry entry {
+        authority.text("CAID"), serialNumberOf(certificate), KeyPurpose::Signing, company, subjectOf(certificate)};
+    const QString file = entry.name() + extension;
+    writeFile(file, content);
+    const Where same {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purpose}};
+    Transaction transaction;
+    deleteData("SIGN_KEY", same);
+    insertData("SIGN_KEY",
+        {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purpose}, {"SID", company},
+            {"DN", entry.subject}, {"FILENAME", file}});
+    transaction.commit();
+    return entry;
+}
+
+// Changes the row, or makes it.
+void store(const QString &table, const Fields &key, const Fields &fields)
+{
+    Where same;
+    for (const auto &[column, value] : key)
+        same.is(column, value);
+    if (updateData(table, fields, same) == 0)
+        insertData(table, key + fields);
+}
+
+}
+
+void installAuthority(const QByteArray &bytes, const QString &code)
+{
+    const Certificate certificate = certificateFrom(bytes);
+    const QString file = "CA_" + serialNumberOf(certificate.get()) + ".pem";
+    writeFile(file, bytes);
+    Transaction transaction;
+    const bool known = countRows("CA_INFO", {{"CAID", code}}) > 0;
+    store("CA_INFO", {{"CAID", code}}, {{"DN", subjectOf(certificate.get())}, {"FILENAME", file}});
+    if (!known)
+        store("CA_INFO", {{"CAID", code}}, {{"CANAME", nameEntry(X509_get_subject_name(certificate.get()), NID_commonName)}});
+    transaction.commit();
+}
+
+KeyEntry installSigningKey(const QByteArray &pkcs12, const QString &passPhrase, const QString &company)
+{
+    const std::optional<KeyPair> pair = readKey(pkcs12, passPhrase);
+    if (!pair)
+        throw Error(texts("ERR_PASS_PHRASE"));
+    return enter(pair->certificate.get(), "SIGN", company, pkcs12, ".p12");
+}
+
+QString installCustoms(const QByteArray &bytes)
+{
+    const Certificate certificate = certificateFrom(bytes);
+    const KeyEntry entry = enter(certificate.get(), "RECEIVE", {}, bytes, ".pem");
+    store("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}, {{"CERTDN", entry.subject}});
+    return entry.subject;
+}
+
+QString installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        throw Error(texts("ERR_NO_FILE", path));
+    const QByteArray bytes = file.readAll();
+    const Certificate certificate = readCertificate(bytes);
+    if (!certificate) {
+        const Row company = selectRow("CMPY_C", {{"SID", name}});
+        if (!company.exists())
+            throw Error(texts("ERR_NO_COMPANY", name));
+        return texts(
+            "INSTALLED_KEY", installSigningKey(bytes, askPassPhrase(), company.text("SID")).subject, company.text("SID"));
+    }
+    if (X509_check_ca(certificate.get()) == 0)
+        return texts("INSTALLED_CUSTOMS", installCustoms(bytes));
+    if (name.size() != 2)
+        throw Error(texts("ERR_NO_CODE"));
+    installAuthority(bytes, name.toUpper());
+    return texts("INSTALLED_AUTHORITY", subjectOf(certificate.get()), name.toUpper());
+}

@@ -1,0 +1,16 @@
+// Brings certificates and keys into the key folder, and lists them in CA_INFO and SIGN_KEY.
+#pragma once
+
+#include "platform/service/security.h"
+
+#include <functional>
+
+// An authority whose certificates are trusted from now on, under the code that the customs service knows it by ("DS").
+void installAuthority(const QByteArray &certificate, const QString &code);
+
+// These need the certificate of their authority to be there already.
+KeyEntry installSigningKey(const QByteArray &pkcs12, const QString &passPhrase, const QString &company);
+QString installCustoms(const QByteArray &certificate); // all messages are encrypted for it; returns its distinguished name
+
+// Finds out which of the three a file holds; `name` is an authority's code or a company's id. Returns what was done.
+QString installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase);

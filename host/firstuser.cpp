@@ -1,8 +1,8 @@
 #include "host/firstuser.h"
 #include "commkit/captions.h"
 #include "commkit/common.h"
+#include "commkit/guard.h"
 #include "host/datafolder.h"
-#include "host/guard.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>

@@ -57,8 +57,7 @@ void openDirectly(const QVariantList &arguments)
         const int place = column == "UMR" ? 4 : column == "ICR" ? 2 : column == "RID" ? 5 : column == "SID" ? 3 : 8;
         message.values << (column == "ID" ? QVariant(text(place).toInt()) : QVariant(text(place)));
     }
-    if (QWidget *editor = openMessage(message, OpenedFrom::Folder); editor && frmOpenVexoMsg)
-        frmOpenVexoMsg->watch(editor);
+    openMessage(message, OpenedFrom::Folder);
 }
 
 template <void (TfrmOpenVexoMsg::*command)()>

@@ -52,7 +52,8 @@ Cell response(const Row &row, int field)
 Cell status(const Row &row, int field)
 {
     const int value = row.value(field).toInt();
-    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[aVexo_common->GetStatusIcoIndex(value)]};
+    const int icon = aVexo_common->GetStatusIcoIndex(value);
+    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {}, icon == 10 ? texts("CAP_HINT") : QString()};
 }
 
 // What the customs service has done with a manifest stands beside its reference.

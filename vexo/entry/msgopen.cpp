@@ -1,4 +1,5 @@
 #include "vexo/entry/msgopen.h"
+#include "commkit/guard.h"
 #include "commkit/locks.h"
 #include "vexo/entry/msgstate.h"
 #include "vexo/entry/msgsubject.h"
@@ -15,9 +16,7 @@ const Texts texts("vexo_openform.lng");
 
 void openManifest(const MessageKey &message, bool isNew)
 {
-    TfrmCargoManifest *editor = openCargoManifest(message.values.first().toString(), isNew);
-    if (editor && frmOpenVexoMsg)
-        QObject::connect(editor, &TfrmCargoManifest::left, frmOpenVexoMsg, &TfrmOpenVexoMsg::refresh, Qt::UniqueConnection);
+    openCargoManifest(message.values.first().toString(), isNew);
 }
 
 const QList<MessageWindow> &windows()
@@ -43,6 +42,16 @@ void bringForward(QWidget *window)
     window->show();
     window->raise();
     window->activateWindow();
+}
+
+// The list shows who has a message open, and so is read again when the window has closed.
+QWidget *show(const MessageWindow &one, const MessageKey &message, bool isNew)
+{
+    one.open(message, isNew);
+    QWidget *window = one.window();
+    if (window && frmOpenVexoMsg)
+        QObject::connect(window, &QObject::destroyed, frmOpenVexoMsg, [] { guarded([] { frmOpenVexoMsg->refresh(); }); });
+    return window;
 }
 
 // A signed message that hasn't left yet may be changed, but then its signature has to go.
@@ -110,9 +119,10 @@ QWidget *openMessage(const MessageKey &message, OpenedFrom from)
         const Lock lock = Lock::take(type.lock + header.text(type.reference));
         if (!lock)
             return refuse(texts("SYS_CANT_OPEN_MSG", name), mtError);
-        one->open(message, false);
-        logAction(entry, true);
-        return one->window();
+        QWidget *window = show(*one, message, false);
+        if (window)
+            logAction(entry, true);
+        return window;
     } catch (const Error &error) {
         return refuse(error.text(), mtError);
     }
@@ -121,9 +131,8 @@ QWidget *openMessage(const MessageKey &message, OpenedFrom from)
 QWidget *openNewMessage(const MessageKey &message)
 {
     const MessageWindow *one = windowFor(message.type);
-    if (one)
-        one->open(message, true);
-    return one ? one->window() : nullptr;
+    const Lock lock = Lock::take(messageType(message.type).lock + message.text());
+    return one && lock ? show(*one, message, true) : nullptr;
 }
 
 void closeMessageWindows()

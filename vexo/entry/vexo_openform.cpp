@@ -1,5 +1,6 @@
 #include "vexo/entry/vexo_openform.h"
 #include "commkit/captions.h"
+#include "commkit/guard.h"
 #include "commkit/locks.h"
 #include "platform/ui/icons.h"
 #include "vexo/entry/messagegrid.h"
@@ -85,10 +86,10 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
 
     buildMenu();
     applyCaptions(this);
-    connect(wdbgrdOpenFrm, &MessageGrid::openAsked, this, &TfrmOpenVexoMsg::openSelected);
-    connect(wdbgrdOpenFrm, &MessageGrid::deleteAsked, this, &TfrmOpenVexoMsg::deleteSelected);
-    connect(wdbgrdOpenFrm, &MessageGrid::reloadAsked, this, &TfrmOpenVexoMsg::refresh);
-    connect(wdbgrdOpenFrm, &MessageGrid::selectionMoved, this, &TfrmOpenVexoMsg::OnSelectedStatusChange);
+    connect(wdbgrdOpenFrm, &MessageGrid::openAsked, this, command(&TfrmOpenVexoMsg::openSelected));
+    connect(wdbgrdOpenFrm, &MessageGrid::deleteAsked, this, command(&TfrmOpenVexoMsg::deleteSelected));
+    connect(wdbgrdOpenFrm, &MessageGrid::reloadAsked, this, command(&TfrmOpenVexoMsg::refresh));
+    connect(wdbgrdOpenFrm, &MessageGrid::selectionMoved, this, command(&TfrmOpenVexoMsg::OnSelectedStatusChange));
     connect(wdbgrdOpenFrm, &QWidget::customContextMenuRequested, this,
         [this](const QPoint &at) { popUp(wdbgrdOpenFrm->viewport()->mapToGlobal(at)); });
     connect(wdbgrdOpenFrm->horizontalHeader(), &QWidget::customContextMenuRequested, this, [this](const QPoint &at) {
@@ -112,6 +113,12 @@ TfrmOpenVexoMsg::~TfrmOpenVexoMsg()
     }
 }
 
+// What the user starts here ends here, errors included.
+std::function<void()> TfrmOpenVexoMsg::command(void (TfrmOpenVexoMsg::*run)())
+{
+    return [this, run] { guarded([&] { (this->*run)(); }); };
+}
+
 // ---------------------------------------------------------------- menus
 
 void TfrmOpenVexoMsg::buildMenu()
@@ -123,7 +130,7 @@ void TfrmOpenVexoMsg::buildMenu()
         action->setObjectName(row.name);
         if (row.key != QKeySequence::UnknownKey)
             action->setShortcut(row.key);
-        connect(action, &QAction::triggered, this, row.run);
+        connect(action, &QAction::triggered, this, command(row.run));
     }
     pmunRcd->addSeparator();
     m_columns = pmunRcd->addMenu(texts("CAP_COLUMNS"));
@@ -229,18 +236,12 @@ void TfrmOpenVexoMsg::openSelected()
         return MessageDlgC(texts("MSG_OPEN_MUTI"), mtInformation), void();
     if (rows.isEmpty() || !canOpen(m_type))
         return;
-    if (QWidget *editor = openMessage(wdbgrdOpenFrm->list().key(rows.first())))
-        watch(editor);
+    openMessage(wdbgrdOpenFrm->list().key(rows.first()));
     refresh();
 }
 
 void TfrmOpenVexoMsg::SelectAllRecord() { wdbgrdOpenFrm->selectAll(); }
 void TfrmOpenVexoMsg::newOfThisType() { newMessage(m_type); }
-
-void TfrmOpenVexoMsg::watch(QWidget *editor)
-{
-    connect(editor, &QObject::destroyed, this, &TfrmOpenVexoMsg::refresh, Qt::UniqueConnection);
-}
 
 void TfrmOpenVexoMsg::newMessage(const QString &messageType)
 {

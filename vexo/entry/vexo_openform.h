@@ -32,9 +32,9 @@ public:
     void SelectAllRecord();
     void newMessage(const QString &messageType);
     void newOfThisType();
-    void watch(QWidget *editor); // reads the list again when it closes
 
 private:
+    std::function<void()> command(void (TfrmOpenVexoMsg::*run)());
     void buildMenu();
     void buildColumnMenu();
     void popUp(const QPoint &at);

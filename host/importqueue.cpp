@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int queued = 3;
+constexpr int idle = 20000, busy = 500; // milliseconds between two looks
 
 }
 
@@ -14,7 +15,7 @@ ImportQueue::ImportQueue(QProgressBar *progress) : QObject(progress), m_progress
 {
     progress->hide();
     connect(&m_timer, &QTimer::timeout, this, &ImportQueue::work);
-    m_timer.start(20000);
+    m_timer.start(idle);
 }
 
 void ImportQueue::work()
@@ -29,15 +30,13 @@ void ImportQueue::work()
             return;
         callService("VEXO", {"UPDATE_QUEUE"});
         const Row next = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", queued}}, "PREPARE_DATE, FLATFILE").first();
+        m_timer.setInterval(next.exists() ? busy : idle);
         if (!next.exists())
             return;
         m_done = false;
         m_progress->show();
         callService("VEXO", {"IMPORT_MSG", next.text("FLATFILE"), "", data.userId(), QVariant::fromValue(&m_done),
             sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), QVariant::fromValue(m_progress)});
-        // More files may wait; one that stayed in the queue has to wait for the next turn.
-        if (m_done && countRows("IMPORT_Q", {{"FLATFILE", next.text("FLATFILE")}, {"STATUS", queued}}) == 0)
-            QTimer::singleShot(0, this, &ImportQueue::work);
     } catch (const Error &error) {
         m_done = true;
         qWarning("Import: %s", error.what()); // nobody is there to read a box

@@ -112,21 +112,57 @@ bool logIn(const Login &login)
     return done;
 }
 
+void bringUpToDate(const QString &folder)
+{
+    if (isUpToDate())
+        return;
+    protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
+    setUpDatabase();
+}
+
+// What modules find at hand as long as the program runs.
+class Services
+{
+public:
+    Services()
+    {
+        Host::instance().data = &m_data;
+        Host::instance().security = &m_security;
+        oVRA_SQAID = m_data.parameter("SYSTEM", "SQA_ID");
+        sSMTPHost = m_data.parameter("SERVER", "SMTP_HOST");
+        if (sSMTPHost.isEmpty())
+            sSMTPHost = m_data.parameter("SERVER", "DEFAULT_SMTP");
+        loadModules();
+    }
+    ~Services() { Host::instance() = {}; }
+
+private:
+    HostData m_data;
+    KeyStore m_security;
+};
+
+// The import folder's files, for a scheduled job.
+int importFiles(const QString &folder)
+{
+    bringUpToDate(folder);
+    const Services services;
+    messageResponder = [](const QString &message, TMsgDlgButtons) {
+        std::cerr << "ovra: " << qPrintable(message) << "\n";
+        return int(mrOk);
+    };
+    const Login login = loginFromEnvironment();
+    if (!login.isGiven() || !Host::instance().data->login(login.user, login.password, false))
+        throw Error("OVRA_USER and OVRA_PASSWORD must hold a user and the right password.");
+    sLoginID = login.user.toUpper();
+    bool success = false;
+    callService("VEXO", {"IMPORT_ALL", QVariant::fromValue(&success)});
+    return success ? 0 : 1;
+}
+
 int runWindows(const QString &folder, bool demo)
 {
-    if (!isUpToDate()) {
-        protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
-        setUpDatabase();
-    }
-    HostData data;
-    KeyStore security;
-    Host::instance().data = &data;
-    Host::instance().security = &security;
-    oVRA_SQAID = data.parameter("SYSTEM", "SQA_ID");
-    sSMTPHost = data.parameter("SERVER", "SMTP_HOST");
-    if (sSMTPHost.isEmpty())
-        sSMTPHost = data.parameter("SERVER", "DEFAULT_SMTP");
-    loadModules();
+    bringUpToDate(folder);
+    const Services services;
     Login login = loginFromEnvironment();
     if (demo) {
         fillDemo();
@@ -148,9 +184,7 @@ int runWindows(const QString &folder, bool demo)
     window.start();
     if (demo)
         window.setStatusText(3, Texts("ovra.lng")("CAP_DEMO", demoNote()));
-    const int result = QApplication::exec();
-    Host::instance() = {};
-    return result;
+    return QApplication::exec();
 }
 
 }
@@ -163,9 +197,9 @@ int runProgram(int argc, char **argv)
     Local_Version = QCoreApplication::applicationVersion();
     gsUserLang = gsSysLang = "en";
 
-    // Setting up needs no screen.
+    // Setting up and importing need no screen.
     const bool onTerminal = std::any_of(argv + 1, argv + argc, [](const char *argument) {
-        return QStringList({"setup", "install", "-h", "--help", "--help-all", "-v", "--version"}).contains(argument);
+        return QStringList({"setup", "install", "import", "-h", "--help", "--help-all", "-v", "--version"}).contains(argument);
     });
     if (!onTerminal && qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")
         && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
@@ -187,6 +221,8 @@ int runProgram(int argc, char **argv)
     parser.addOption({"home", "The data folder, otherwise " + usualDataFolder() + ".", "folder"});
     parser.addOption({"demo", "Use a folder with a sample company and its messages, and log in there."});
     parser.addPositionalArgument("setup", "Create or upgrade the data folder and its database, then end.", "[setup]");
+    parser.addPositionalArgument(
+        "import", "Import the files of the import folder, one line for each; fails when one of them does.", "[import]");
     parser.addPositionalArgument("install",
         "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "
         "code), then end.",
@@ -195,7 +231,7 @@ int runProgram(int argc, char **argv)
 
     const QStringList arguments = parser.positionalArguments();
     const QString command = arguments.value(0);
-    if (!(command.isEmpty() || command == "setup" || (command == "install" && arguments.size() > 1)))
+    if (!(command.isEmpty() || command == "setup" || command == "import" || (command == "install" && arguments.size() > 1)))
         parser.showHelp(1);
     try {
         const bool demo = parser.isSet("demo");
@@ -203,6 +239,8 @@ int runProgram(int argc, char **argv)
         openDataFolder(folder);
         if (command == "install")
             return install(arguments);
+        if (command == "import")
+            return importFiles(folder);
         return onTerminal ? setUp(folder, demo) : runWindows(folder, demo);
     } catch (const Error &error) {
         std::cerr << "ovra: " << error.what() << "\n";

@@ -2,8 +2,11 @@
 #include "vexo/entry/msgopen.h"
 #include "vexo/entry/msgtrash.h"
 #include "vexo/entry/vexo_openform.h"
+#include "vexo/transfer/vexo_import.h"
 
 #include <QLayout>
+#include <QProgressBar>
+#include <iostream>
 
 namespace {
 
@@ -79,6 +82,18 @@ void newMessage(const QVariantList &arguments)
         frmOpenVexoMsg->newMessage(arguments.first().toString().mid(4));
 }
 
+void importFile(const QVariantList &arguments)
+{
+    ImportMsg(arguments.value(1).toString(), arguments.value(3).toString(),
+        qobject_cast<QProgressBar *>(arguments.value(6).value<QWidget *>()), arguments.value(5).toBool(),
+        arguments.value(4).value<bool *>());
+}
+
+void importAll(const QVariantList &arguments)
+{
+    *arguments.value(1).value<bool *>() = runImportQueue([](const QString &line) { std::cout << qPrintable(line) << std::endl; });
+}
+
 const QHash<QString, void (*)(const QVariantList &)> commands {
     {"CREATE_OPEN_FORM", createExplorer}, // the widget that it is docked in
     {"REFRESH_CLICK", [](const QVariantList &arguments) { ShowVexoOpenForm(arguments.value(1).toString()); }},
@@ -95,6 +110,10 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"DELETE_TRASH_MSG", entry<PhyDel_Msg>},
     {"DEL_SIGN", entry<Delete_Outbox>},
     {"DIRECT_OPEN_MSG", openDirectly}, // 2 ICR, 3 SID, 4 UMR, 5 RID, 6 and 9 type, 8 reference or ID
+    {"UPDATE_QUEUE", [](const QVariantList &) { UpdateImportQ(); }},
+    {"IMPORT_MSG", importFile}, // file, "", user, bool * for the end, sign afterwards, progress bar
+    {"IMPORT_ALL", importAll}, // without a screen, one line for each file; bool * for whether all went well
+    {"DEL_IMP_MSG", [](const QVariantList &arguments) { DeleteImportMsg(arguments.value(1).toString()); }},
     {"SRVC_ACCESS_ALLOW", accessAllowed}, // "OPEN" or "DELETE", SID, RID, type, bool * for the answer
 };
 

@@ -115,8 +115,9 @@ TfrmVexo_Export::TfrmVexo_Export(const QStringList &umrs, QWidget *parent) : QDi
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(rchDesc);
     layout->addWidget(pnlChkBox);
-    layout->addStretch();
+    layout->addSpacing(8);
     layout->addLayout(result);
+    layout->addStretch(1);
     layout->addWidget(buttons);
     setMinimumWidth(520);
     applyCaptions(this);
@@ -162,6 +163,9 @@ void TfrmVexo_Export::setState(State state)
 {
     m_state = state;
     pnlChkBox->setEnabled(state == State::Ready);
+    pnlChkBox->setVisible(state != State::Finished);
+    for (QLabel *label : {lblProcess, lblUMR, lblExportedFile})
+        label->setVisible(state == State::Exporting || !label->text().isEmpty());
     btnOK->setEnabled(state == State::Ready);
     btnOK->setVisible(state != State::Finished);
     ProgressBar1->setVisible(state == State::Exporting);
@@ -213,8 +217,9 @@ void TfrmVexo_Export::ProcessExport()
     const int left = int(m_umrs.size()) - exported - failed;
     lblProcess->setText(left ? texts("CAP_PROCESSED", left) : texts("CAP_ALL_PROCESSED"));
     lblUMR->clear();
-    if (!problems.isEmpty())
-        rchDesc->setText(problems.join("\n").toHtmlEscaped().replace("\n", "<br>"));
+    lblExportedFile->setText(exported ? texts("CAP_FOLDER", ExportPath) : QString());
+    rchDesc->setText(problems.join("\n").toHtmlEscaped().replace("\n", "<br>"));
+    rchDesc->setVisible(!problems.isEmpty());
     setState(State::Finished);
 }
 

@@ -22,6 +22,9 @@ public:
         auto *title = new QLabel, *reason = new QLabel;
         title->setObjectName("Label2");
         reason->setObjectName("lblDesc");
+        QFont bold = title->font();
+        bold.setBold(true);
+        title->setFont(bold);
         reason->setWordWrap(true);
         auto *buttons = new QDialogButtonBox;
         auto *ok = buttons->addButton("", QDialogButtonBox::AcceptRole);

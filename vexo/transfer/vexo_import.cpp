@@ -198,10 +198,12 @@ void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progre
 
 bool runImportQueue(const std::function<void(const QString &)> &print)
 {
+    if (ImportPath.isEmpty() || !QDir(ImportPath).exists())
+        throw Error(texts("NO_FOLDER", ImportPath));
     // A file that is just being copied in belongs to this run.
     const QDir folder(ImportPath);
     const auto isUnfinished = [&] {
-        const QFileInfoList files = ImportPath.isEmpty() ? QFileInfoList() : folder.entryInfoList({"*.xml"}, QDir::Files);
+        const QFileInfoList files = folder.entryInfoList({"*.xml"}, QDir::Files);
         return std::any_of(files.begin(), files.end(), isBeingWritten);
     };
     while (isUnfinished())

@@ -182,6 +182,8 @@ std::vector<Piece> segmentPieces(const QByteArray &body, int line)
             i = close;
         } else {
             text(c);
+            if (c == '?' && i + 1 < end && QByteArrayView("?+:'").contains(body.at(i + 1)))
+                text(body.at(++i)); // released: it separates nothing
         }
     }
     return pieces;
@@ -240,9 +242,23 @@ QStringList textLines(const QString &path)
 
 }
 
-EdiMap::EdiMap(const QString &file) : m_file(file), m_folder(QFileInfo(file).path()) { }
+EdiMap::EdiMap(const QString &file) : m_file(file), m_folders {QFileInfo(file).path()} { }
 
-EdiMap::EdiMap(const QStringList &lines, const QString &folder) : m_folder(folder), m_lines(lines) { }
+EdiMap::EdiMap(const QString &name, const QStringList &folders) : m_file(name + ".MAP"), m_folders(folders)
+{
+    for (const QString &folder : folders) {
+        m_file = folder + '/' + name + ".MAP";
+        if (QFile::exists(m_file))
+            return;
+    }
+}
+
+EdiMap::EdiMap(const QStringList &lines) : m_lines(lines) { }
+
+EdiMap EdiMap::included(const QString &name) const
+{
+    return {name, m_folders};
+}
 
 const EdiMap::Section *EdiMap::section(const QByteArray &name) const
 {
@@ -364,7 +380,7 @@ int Encoder::include(const Item &item, bool conditional, Tally &tally)
     const QString name = QString::fromStdString(m_value);
     if (!plainName.match(name).hasMatch())
         throw Error(QStringLiteral("\"%1\" is no name of a map.").arg(name));
-    const EdiMap included((m_maps.front()->folder().isEmpty() ? QString() : m_maps.front()->folder() + '/') + name + ".MAP");
+    const EdiMap included = m_maps.front()->included(name);
     m_maps << &included;
     const int found = group(item.section, conditional, tally);
     m_maps.removeLast();

@@ -51,16 +51,17 @@ class EdiMap
 {
 public:
     explicit EdiMap(const QString &file);
-    explicit EdiMap(const QStringList &lines, const QString &folder = {}); // includes are looked up in the folder
+    EdiMap(const QString &name, const QStringList &folders); // NAME.MAP of the first folder that has one
+    explicit EdiMap(const QStringList &lines);
+    EdiMap included(const QString &name) const; // from the same folders
 
     struct Section;
     const Section *section(const QByteArray &name) const; // upper case; null when there is none
-    const QString &folder() const { return m_folder; }
 
 private:
     struct Sections;
-    QString m_file, m_folder;
-    QStringList m_lines;
+    QString m_file;
+    QStringList m_folders, m_lines;
     mutable std::shared_ptr<const Sections> m_sections;
 };
 
@@ -75,7 +76,7 @@ public:
     QString map;
 };
 
-// Appends the translation of `lines` to `out`. Returns what a UNT written next would count.
+// Appends the translation of `lines` to `out`. Returns what a UNT written next would count, without what `out` held before.
 int EncodeEDI_EX(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &out);
 // The same with files; the EDI file is written when the translation is complete.
 void EncodeEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile);

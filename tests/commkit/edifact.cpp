@@ -85,6 +85,7 @@ TEST(Edifact, ValuesStayValuesAndEmptyElementsFallAway)
             "?'"},
         {"LOC+9+HKHKG::+X:'", "", "LOC+9+HKHKG+X'"},
         {"NAD+CZ+%V%++'", "", "NAD+CZ'"},
+        {"NAD+TEL ?+:%V%'", "", "NAD+TEL ?+'"}, // a separator that the map releases is text
         {"NAD+%V%'", "O'Neil+Sons", "NAD+O?'NEIL?+SONS'"},
         {"NAD+%V%'", "A'BGM+1", "NAD+A?'BGM?+1'", 'B'},
         {"NAD+%V%'", "a:b*c", "NAD+a?:b?*c'", 'Y'},
@@ -145,6 +146,13 @@ TEST(Edifact, FailuresComeBackAsCodeAndText)
         EXPECT_EQ(QFile::exists(folder.filePath("edi")), test.code == 0);
         EXPECT_EQ(test.code ? QByteArray() : contentOf(folder.filePath("edi")), test.out);
     }
+    // A site's own map counts before the program's, also as an include.
+    QByteArray out;
+    QDir(folder.path()).mkdir("site");
+    write("M.MAP", "[MSG]\n- M 1=@V@BODY");
+    write("site/SUB.MAP", "[BODY]\n- M 1=BGM+OWN'");
+    EncodeEDI_EX({}, EdiMap("M", {folder.filePath("site"), folder.path()}), linesOf("V=SUB"), out);
+    EXPECT_EQ(out, "BGM+OWN'");
     QString error;
     EXPECT_EQ(ToEDI({}, folder.filePath("none.MAP"), folder.filePath("flat"), folder.filePath("edi"), error), 0x2000);
     EXPECT_TRUE(error.endsWith(':')) << error.toStdString();

@@ -118,7 +118,7 @@ void Manifest::consignmentTexts(const Row &consignment)
     if (const QString request = consignment.text("HDL_REQ"); !isBlank(request)) {
         QStringList pieces {request};
         if (request == "O") // another request than those with a code
-            pieces += cut(oneLine(consignment.text("HDL_REQDESC")).left(100), 70, 2);
+            pieces += cut(cut(oneLine(consignment.text("HDL_REQDESC")), 100, 1).value(0), 70, 2);
         text("HAN", pieces);
     }
     indicator("PMT", consignment.text("FREIGHT_CHARGE"));

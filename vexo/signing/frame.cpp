@@ -26,13 +26,6 @@ constexpr Outgoing outgoing[] {
     {"EMCI01", "CALINF", "EMCI01", 0, false, writeCarrierInformation},
 };
 
-// A site may lay its own map beside the program.
-QString mapFile(const QString &name)
-{
-    const QString own = QCoreApplication::applicationDirPath() + '/' + name + ".MAP";
-    return QFile::exists(own) ? own : ":/data/maps/" + name + ".MAP";
-}
-
 }
 
 Interchange buildInterchange(const MessageKey &message, const EnvelopeData &envelope)
@@ -177,9 +170,10 @@ void Frame::translate(const QString &map)
         m_written += '[' + map.toLatin1() + "]\r\n" + lines.list().toFile().mid(3);
     QString error;
     int segments = 1;
-    const auto known = m_maps.find(map);
-    const EdiMap &ediMap = known != m_maps.end() ? known->second : m_maps.emplace(map, mapFile(map)).first->second;
-    const int code = ToEDI_EX(m_syntax, ediMap, lines.list(), m_interchange.text, error, segments);
+    auto known = m_maps.find(map);
+    if (known == m_maps.end()) // a site may lay its own maps beside the program
+        known = m_maps.emplace(map, EdiMap(map, {QCoreApplication::applicationDirPath(), ":/data/maps"})).first;
+    const int code = ToEDI_EX(m_syntax, known->second, lines.list(), m_interchange.text, error, segments);
     m_segments += segments - 1;
     lines.clear();
     if (error.isEmpty())

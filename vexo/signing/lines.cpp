@@ -20,7 +20,7 @@ QStringList cut(const QString &text, int width, int count)
     for (qsizetype from = 0; from < text.size() && pieces.size() < count;) {
         qsizetype end = qMin(from + width, text.size());
         if (end < text.size() && text.at(end - 1).isHighSurrogate())
-            --end; // half a character can't be sent
+            ++end; // two units, one character
         pieces << text.mid(from, end - from);
         from = end;
     }

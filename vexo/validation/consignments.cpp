@@ -5,13 +5,18 @@ namespace rules {
 
 namespace {
 
+QString numbered(const char *name, int number)
+{
+    return name + QString::number(number);
+}
+
 constexpr const char *ordinal[] {"", "1ST", "2ND", "3RD", "4TH", "5TH"};
 constexpr Check mayHaveHouses = of("CONSOLIDATION", isNot("False"));
 
 bool allReferences(const Record &record)
 {
     for (int n = 1; n <= 5; ++n)
-        if (isBlank(record.text((Name("HSE_REF") + n).text())))
+        if (isBlank(record.text(numbered("HSE_REF", n))))
             return false;
     return true;
 }
@@ -32,12 +37,12 @@ bool otherForwarder(const Record &record)
 {
     QStringList shared {"MASTER_ID"};
     for (int n = 1; n <= Level; ++n) {
-        if (isBlank(record.text((Name("HSE_REF") + n).text())))
+        if (isBlank(record.text(numbered("HSE_REF", n))))
             return false;
         if (n < Level)
-            shared << QStringLiteral("HSE_REF%1").arg(n) << QStringLiteral("FWDR%1").arg(n);
+            shared << numbered("HSE_REF", n) << numbered("FWDR", n);
     }
-    const QString reference = QStringLiteral("HSE_REF%1").arg(Level), forwarder = QStringLiteral("FWDR%1").arg(Level);
+    const QString reference = numbered("HSE_REF", Level), forwarder = numbered("FWDR", Level);
     if (alike(record, {"MASTER_ID"}) < 2)
         return false;
     const qsizetype named = alike(record, shared) - alike(record, shared, {reference});
@@ -157,7 +162,7 @@ QString consignmentCaption(const Record &record)
 {
     QString references;
     for (int n = 5; n > 1; --n)
-        if (const QString one = record.text((Name("HSE_REF") + n).text()); !one.isEmpty() || !references.isEmpty())
+        if (const QString one = record.text(numbered("HSE_REF", n)); !one.isEmpty() || !references.isEmpty())
             references = ", " + one + references;
     return record.run.say("CNSGNT", {record.text("HSE_REF1") + references + "[" + record.text("CON_ID") + "]"});
 }
@@ -169,8 +174,8 @@ bool compareForwarders(Group &group)
         return true;
     QList<int> members = group.own;
     for (int n = 1; n <= 5 && !members.isEmpty(); ++n) {
-        const int reference = group.rows.indexOf(Name("HSE_REF").operator+(n).text());
-        const int forwarder = group.rows.indexOf(Name("FWDR").operator+(n).text());
+        const int reference = group.rows.indexOf(numbered("HSE_REF", n));
+        const int forwarder = group.rows.indexOf(numbered("FWDR", n));
         struct Sharing
         {
             QList<int> members;
@@ -182,7 +187,7 @@ bool compareForwarders(Group &group)
             const Row row = group.rows.at(at);
             QString key;
             for (int above = 1; above < n; ++above)
-                key += foldKey(row.text((Name("HSE_REF") + above).text())) + QChar(1);
+                key += foldKey(row.text(numbered("HSE_REF", above))) + QChar(1);
             Sharing &sharing = groups[key];
             sharing.members << at;
             if (!row.text(reference).isEmpty()) {
@@ -197,12 +202,12 @@ bool compareForwarders(Group &group)
                 const Row row = group.rows.at(at);
                 QStringList references;
                 for (int level = 1; level <= n; ++level)
-                    references << row.text((Name("HSE_REF") + level).text());
+                    references << row.text(numbered("HSE_REF", level));
                 TNodePosData position = group.position;
                 position.L3 = row.toInt("CON_ID");
                 group.run.report(
                     group.node, group.run.say("CNSGNT", {references.join(", ") + "[" + row.text("CON_ID") + "]"}), position);
-                position.Control = (Name("wFwdr") + n).text();
+                position.Control = numbered("wFwdr", n);
                 group.run.report(group.node, group.run.say(QString::number(3954 + 20 * n)), position, 1);
             }
         }

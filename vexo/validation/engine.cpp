@@ -1,51 +1,11 @@
 #include "vexo/validation/engine.h"
 #include "commkit/common.h"
-#include "platform/data/routines.h"
 #include "vexo/validation/formats.h"
 #include "vexo_comm/vexo_common.h"
 
 namespace rules {
 
 namespace {
-
-// Where the values of a list stand: a code table, or the message itself.
-struct ListSource
-{
-    List list;
-    const char *table, *column;
-    const char *kindColumn = nullptr, *kind = nullptr;
-};
-constexpr ListSource listSources[] {
-    {Ports, "PORT", "PORT"},
-    {AirPorts, "IATA", "PORT"},
-    {Countries, "COUNTRY", "CODE"},
-    {PartyCountries, "COUNTRY", "CODE", "TYPE", "I"},
-    {Currencies, "CURRENCY_UNIT", "CODE"},
-    {HandlingLocations, "CHL", "CODE"},
-    {VesselTypes, "VESSEL_TYPE", "CODE"},
-    {PackageTypes, "PACKAGE", "CODE"},
-    {Declarations, "DECLARATION", "DECLARE_CODE"},
-    {StoresTypes, "DC_TYPE", "CODE"},
-    {ConsignmentWeights, "MeasureCode", "UNIT", "CODE", "BW"},
-    {CargoWeights, "MeasureCode", "UNIT", "CODE", "GW"},
-    {CargoVolumes, "MeasureCode", "UNIT", "CODE", "GV"},
-    {DeclaredForwarders, "FWDR", "FWDR_ID"},
-    {UsedForwarders, "CNSGNT", "FWDR1..5"},
-    {DeclaredContainers, "CNTNR", "CNTNR_NO"},
-    {UsedContainers, "EQPT", "CONTAINER_NO"},
-};
-
-// "CR_ADDR1..4" stands for CR_ADDR1 to CR_ADDR4.
-QStringList columnsOf(const QString &field)
-{
-    const qsizetype dots = field.indexOf("..");
-    if (dots < 0)
-        return {field};
-    QStringList columns;
-    for (char digit = field.at(dots - 1).toLatin1(); digit <= field.at(dots + 2).toLatin1(); ++digit)
-        columns << field.left(dots - 1) + digit;
-    return columns;
-}
 
 bool isWholeFrom(const QString &text, int least)
 {
@@ -143,9 +103,7 @@ void Run::examineAll()
     if (m_progress && !m_progress(0))
         m_stopped = true;
     Record record(*this);
-    record.row = top->rows.first();
-    for (const QList<int> &field : top->fields)
-        record.texts.push_back(record.row.exists() ? record.row.text(field.first()) : QString());
+    read(record, *top, top->rows.first());
     for (const auto &section : top->inner) {
         if (m_stopped)
             break;
@@ -165,56 +123,6 @@ QString Run::say(const QString &key, const QVariantList &arguments) const
     return arguments.isEmpty() ? Lang_XLat(gsUserLang, file, key) : Lang_XLat(gsUserLang, file, key, arguments);
 }
 
-QString Run::fullName(const QString &table) const
-{
-    const QString name = m_prefix + table;
-    return Catalogue::instance().has(name) ? name : table;
-}
-
-const Rows &Run::rows(const QString &table)
-{
-    const QString name = fullName(table);
-    if (const auto found = m_rows.find(name); found != m_rows.end())
-        return found->second;
-    const bool codes = Catalogue::instance().table(name).family == "codes";
-    const Rows read = selectRows(name, {{codes ? "LANG_ID" : m_type.key, codes ? gsUserLang : m_key}});
-    return m_rows.emplace(name, read).first->second;
-}
-
-const RowIndex &Run::index(const QString &table, const QString &columns)
-{
-    const QString name = table + ":" + columns;
-    if (const auto found = m_indexes.find(name); found != m_indexes.end())
-        return found->second;
-    QList<ColumnName> names;
-    for (const QString &column : columns.split(','))
-        names << ColumnName(column);
-    return m_indexes.emplace(name, RowIndex(rows(table), names)).first->second;
-}
-
-const CodeList &Run::list(List list)
-{
-    if (const auto found = m_lists.find(list); found != m_lists.end())
-        return found->second;
-    CodeList codes;
-    for (const ListSource &source : listSources) {
-        if (source.list != list)
-            continue;
-        const Rows &all = rows(source.table);
-        QList<int> columns;
-        for (const QString &column : columnsOf(source.column))
-            columns << all.indexOf(column);
-        for (const Row row : all)
-            if (!source.kind || sameText(row.text(source.kindColumn), source.kind))
-                for (const int column : columns)
-                    if (const QString code = row.text(column); !code.isEmpty()) {
-                        codes.folded << foldKey(code);
-                        codes.exact << code;
-                    }
-    }
-    return m_lists.emplace(list, codes).first->second;
-}
-
 void Run::report(Node &node, const QString &text, const TNodePosData &position, int deeper)
 {
     write(node);
@@ -231,110 +139,6 @@ void Run::write(Node &node)
     node.written = true;
 }
 
-// ---- Columns and lists are looked up once, before the first record
-
-Run::Place Run::place(const QString &field, BoundLevel *level)
-{
-    const QStringList columns = columnsOf(field);
-    for (int outwards = 0; level; ++outwards, level = level->outer) {
-        if (level->rows.indexOf(columns.first()) < 0)
-            continue;
-        int at = int(level->names.indexOf(field));
-        if (at < 0) {
-            at = int(level->names.size());
-            level->names << field;
-            QList<int> positions;
-            for (const QString &column : columns)
-                positions << level->rows.indexOf(column);
-            level->fields << positions;
-        }
-        return {outwards, at};
-    }
-    throw Error("No record has the column " + field + " that a rule asks for.");
-}
-
-Run::BoundCheck Run::bind(const Check &check, const Name &field, BoundLevel *level)
-{
-    BoundCheck bound {&check, {}, {}, {}};
-    const QString name = check.field.isEmpty() ? field.text() : check.field.text();
-    if (!name.isEmpty())
-        bound.field = place(name, level);
-    switch (check.kind) {
-    case Check::OneOf:
-    case Check::NotOneOf:
-        bound.choices = QString(check.text).split('|');
-        break;
-    case Check::OneOfTwo:
-    case Check::NotOneOfTwo:
-    case Check::Same:
-        bound.other = place(check.text, level);
-        break;
-    case Check::InList:
-    case Check::NotInList:
-    case Check::NotInListExactly:
-        bound.list = &list(check.list);
-        break;
-    case Check::Duplicate:
-        bound.alike = &index(level->level->table, check.text);
-        for (const QString &column : QString(check.text).split(','))
-            bound.columns << level->rows.indexOf(column);
-        break;
-    default:
-        break;
-    }
-    return bound;
-}
-
-std::vector<Run::BoundRule> Run::bind(const RuleList *rules, BoundLevel *level)
-{
-    std::vector<BoundRule> bound;
-    bool independent = true; // rules of other messages separate chains too
-    for (const Rule &rule : rules ? *rules : RuleList()) {
-        independent |= !(rule.order & orElse);
-        if (!(rule.who & who))
-            continue;
-        BoundRule one {&rule, {}, bind(rule.test, rule.field, level), std::exchange(independent, false)};
-        for (const Check &condition : rule.when)
-            if (condition.kind != Check::None)
-                one.when.push_back(bind(condition, rule.field, level));
-        bound.push_back(std::move(one));
-    }
-    return bound;
-}
-
-std::unique_ptr<Run::BoundLevel> Run::bind(const Level &level, BoundLevel *outer)
-{
-    const Table &table = Catalogue::instance().table(fullName(level.table));
-    auto bound = std::make_unique<BoundLevel>(BoundLevel {&level, outer, table.name, rows(level.table), {}, {}});
-    if (!outer)
-        return bound;
-    // A record's key begins with that of the record around it.
-    QStringList shared;
-    if (!level.section) {
-        const QStringList &around = Catalogue::instance().table(outer->table).key;
-        for (qsizetype i = 1; i < around.size(); ++i) {
-            shared << table.key.at(i);
-            bound->key << outer->rows.indexOf(around.at(i));
-        }
-    }
-    if (level.column)
-        shared << level.column;
-    if (!shared.isEmpty())
-        bound->byOuter = index(level.table, shared.join(','));
-    m_total += bound->rows.size();
-
-    bound->where = bind(level.where, {}, outer);
-    bound->count = bind(level.count, outer);
-    bound->after = bind(level.after, outer);
-    for (const RuleList *rules : level.rules)
-        for (BoundRule &rule : bind(rules, bound.get()))
-            bound->rules.push_back(std::move(rule));
-    for (const Level *inner : level.inner)
-        if (inner && inner->who & who)
-            bound->inner.push_back(bind(*inner, bound.get()));
-    return bound;
-}
-
 // ---- The walk
 
 void Run::step()
@@ -345,6 +149,18 @@ void Run::step()
     if (!m_progress(qMin(99, int(qint64(m_done) * 100 / qMax(1, m_total)))))
         m_stopped = true;
     m_sinceProgress.restart();
+}
+
+void Run::read(Record &record, const BoundLevel &level, const Row &row)
+{
+    record.row = row;
+    record.texts.resize(level.fields.size());
+    for (qsizetype i = 0; i < level.fields.size(); ++i) {
+        QString &text = record.texts[i];
+        text.clear();
+        for (const int column : level.fields.at(i))
+            text += row.exists() ? row.text(column) : QString();
+    }
 }
 
 void Run::examine(const BoundLevel &bound, const Record &outer, Node &node)
@@ -377,21 +193,13 @@ void Run::examine(const BoundLevel &bound, const Record &outer, Node &node)
     if (level.before && !level.before(group))
         return;
 
-    const QString ownKey = Catalogue::instance().table(bound.table).key.last();
-    const int keyColumn = bound.rows.indexOf(ownKey);
+    const int keyColumn = bound.rows.indexOf(Catalogue::instance().table(bound.table).key.last());
     Record record(*this, &outer);
-    record.texts.resize(bound.fields.size());
     for (const int at : own) {
         if (m_stopped)
             return;
         step();
-        record.row = bound.rows.at(at);
-        for (qsizetype i = 0; i < bound.fields.size(); ++i) {
-            QString &text = record.texts[i];
-            text.clear();
-            for (const int column : bound.fields.at(i))
-                text += record.row.text(column);
-        }
+        read(record, bound, bound.rows.at(at));
         if (level.outline)
             outlineLevel(position, level.outline) = record.row.value(keyColumn).toInt();
         position.Action = level.action;
@@ -399,8 +207,8 @@ void Run::examine(const BoundLevel &bound, const Record &outer, Node &node)
             position.FieldName = record.row.text(keyColumn);
         if (level.locate)
             level.locate(record, position);
-        Node own {.outer = &node, .depth = node.depth + 1, .level = &level, .record = &record, .position = position};
-        Node &place = level.caption ? own : node;
+        Node line {.outer = &node, .depth = node.depth + 1, .level = &level, .record = &record, .position = position};
+        Node &place = level.caption ? line : node;
         if (apply(bound.rules, record, place, position))
             for (const auto &inner : bound.inner)
                 examine(*inner, record, place);

@@ -111,6 +111,7 @@ private:
     Place place(const QString &field, BoundLevel *level);
 
     void examineAll();
+    static void read(Record &record, const BoundLevel &level, const Row &row);
     void examine(const BoundLevel &level, const Record &outer, Node &node);
     // Returns false when a rule ended the record's examination.
     bool apply(

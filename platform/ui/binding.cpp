@@ -253,7 +253,10 @@ void Binding::setReadOnly(bool readOnly)
 
 void Binding::applyReadOnly()
 {
-    const bool fixed = m_readOnly || !m_data || !m_data->isActive() || m_data->recNo() < 0;
+    const bool fixed = m_readOnly || m_spec.kind == FieldKind::Text || !m_data || !m_data->isActive() || m_data->recNo() < 0;
+    if (m_shownFixed == fixed)
+        return;
+    m_shownFixed = fixed;
     // A text that can't be changed can still be read and copied.
     if (auto *edit = qobject_cast<QLineEdit *>(m_control))
         edit->setReadOnly(fixed);

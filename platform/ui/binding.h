@@ -7,6 +7,7 @@
 #include <QPointer>
 #include <QRegularExpression>
 #include <QWidget>
+#include <optional>
 
 class Binding : public QObject
 {
@@ -49,6 +50,7 @@ private:
     bool m_unfinished = false;
     bool m_storing = false;
     bool m_readOnly = false;
+    std::optional<bool> m_shownFixed;
 };
 
 // Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date.

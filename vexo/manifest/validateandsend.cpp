@@ -2,6 +2,8 @@
 #include "commkit/common.h"
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/signing/vexo_SignMsg.h"
+#include "vexo/transfer/vexo_export.h"
+#include "vexo/transfer/vexo_manualImport.h"
 #include "vexo/manifest/editor/page.h"
 #include "vexo/validation/vexo_log_vmcm.h"
 
@@ -115,30 +117,60 @@ void TfrmCargoManifest::ShowAlertMessages()
         ConfirmDlg(texts("MSG_TITLE_CONFIRM_KEY_MODIFIED"), texts("MSG_CONFIRM_KEY_MODIFIED", keys), mbOK);
 }
 
-void TfrmCargoManifest::Send()
+bool TfrmCargoManifest::mayHandOver(const char *refusal)
 {
     if (isValidating()) {
         MessageDlgC(texts("MSG_VALIDATING2"), mtInformation);
-        return;
+        return false;
     }
     if (!leavePage())
+        return false;
+    const Row manifest = selectRow("M_CM", message().where());
+    if (!aVexo_common->IsViewByOtherUsr(manifest.text("LOCK_USR")) && !manifest.toBool("TOTALLOCK"))
+        return true;
+    MessageDlgC(texts(refusal), mtInformation);
+    return false;
+}
+
+void TfrmCargoManifest::Send()
+{
+    if (!mayHandOver("MSG_SIGN_LOCKED"))
         return;
     // What the button knew may be old: the manifest can have been changed or sent elsewhere, the right withdrawn.
     const Row manifest = selectRow("M_CM", message().where());
     const int status = manifest.toInt("STATUS");
-    const bool allowed = Host::instance().data->accessAllowed("VEXO", manifest.text("SID"), Right::Sign);
     if (!IsGeneralStatus(gsCompleted, status)) {
         MessageDlgC(texts("MSG_VALIDATE_BEFORE_SIGN"), mtInformation);
-    } else if (aVexo_common->IsViewByOtherUsr(manifest.text("LOCK_USR")) || manifest.toBool("TOTALLOCK")) {
-        MessageDlgC(texts("MSG_SIGN_LOCKED"), mtInformation);
-    } else if (allowed && !IsGeneralStatus(gsSent, status)) {
+    } else if (!IsGeneralStatus(gsSent, status)
+        && Host::instance().data->accessAllowed("VEXO", manifest.text("SID"), Right::Sign)) {
         // Signing wants the manifest for itself, so the window goes first.
         const MessageKey key = message();
+        const auto sign = [key] {
+            Explorer *explorer = Host::instance().explorer;
+            signMessages({key}, explorer ? explorer->window() : nullptr);
+        };
         if (close())
-            QMetaObject::invokeMethod(
-                qApp, [=] { signMessages({key}, Host::instance().explorer ? Host::instance().explorer->window() : nullptr); },
-                Qt::QueuedConnection);
+            QMetaObject::invokeMethod(qApp, sign, Qt::QueuedConnection);
         return;
     }
     statusChanged();
+}
+
+void TfrmCargoManifest::Export()
+{
+    if (!mayHandOver("MSG_CANT_EXPORT"))
+        return;
+    const int status = selectRow("M_CM", message().where()).toInt("STATUS");
+    if (IsGeneralStatus(gsCompleted, status) || IsGeneralStatus(gsACK, status))
+        exportManifests({umr()}, this);
+    else
+        MessageDlgC(texts("MSG_VALIDATE_BEFORE_EXPORT"), mtInformation);
+}
+
+void TfrmCargoManifest::Import()
+{
+    if (mayHandOver("MSG_CANT_LOAD_XML") && loadFromFile(umr(), this)) {
+        statusChanged();
+        restart();
+    }
 }

@@ -51,8 +51,10 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
         action->setObjectName(name);
         return action;
     };
-    m_validate = command("tlbtnValidate", "validated", [this] { Validate(); });
+    command("tlbtnValidate", "validated", [this] { Validate(); });
     m_send = command("tlbtnSend", "sign", [this] { Send(); });
+    command("tlbtnExport", "export", [this] { Export(); });
+    command("tlbtnImport", "imported", [this] { Import(); });
     command("tlbtnRefresh", "reload", [this] { refresh(); })->setShortcut(QKeySequence::Refresh);
     command("tlbtnExit", "close", [this] { close(); })->setShortcut(QKeySequence::Close);
 
@@ -77,17 +79,16 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
     setWindowTitle(texts("CAP_FORM", umr));
     readSections();
     start();
-    showHeader();
     statusChanged();
 }
 
-void TfrmCargoManifest::showHeader()
+void TfrmCargoManifest::showHeader(const Row &manifest)
 {
     const auto show = [this](const char *name, const QString &text) { findChild<QLabel *>(name)->setText(text); };
-    show("dbtxtCRName", header().text("CR_NAME"));
+    show("dbtxtCRName", manifest.text("CR_NAME"));
     show("dbtxtUMR", umr());
     show("lblMsgFunc", texts(isAmendment() ? "CAP_AMENDMENT" : "CAP_FRESH"));
-    show("lblFStatement", aVexo_common->GetStatementText(header().text("STATEMENT")));
+    show("lblFStatement", aVexo_common->GetStatementText(manifest.text("STATEMENT")));
 }
 
 bool TfrmCargoManifest::isAmendment() const
@@ -126,6 +127,7 @@ void TfrmCargoManifest::statusChanged()
 {
     readSections();
     const Row manifest = selectRow("M_CM", message().where());
+    showHeader(manifest);
     const int status = manifest.toInt("STATUS");
     const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);
     const bool allowed = Host::instance().data->accessAllowed("VEXO", manifest.text("SID"), Right::Sign);

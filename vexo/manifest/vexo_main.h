@@ -40,14 +40,18 @@ private:
     bool mayClose() override;
     void closed() override;
     void openDialog(const TNodePosData &position) override;
-    void showHeader();
+    void showHeader(const Row &manifest);
     void readSections(); // which of them the manifest has
     void Validate();
     void ShowAlertMessages(); // what the user should think of once more, right or wrong as it may be
     void showFindings(const QList<Finding> &findings);
     void Send();
+    void Export();
+    void Import();
+    // Saves the page's edits first. A manifest is handed over as a whole only while nobody else works on it.
+    bool mayHandOver(const char *refusal);
 
-    QAction *m_send = nullptr, *m_validate = nullptr;
+    QAction *m_send = nullptr;
     StoreSections m_stores;
     bool m_hasReferences = false;
     bool m_validating = false;

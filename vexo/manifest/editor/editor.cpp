@@ -78,6 +78,13 @@ void ManifestEditor::start()
         enter(m_outline->path(first));
 }
 
+void ManifestEditor::restart()
+{
+    m_outline->refresh();
+    if (const QModelIndex first = m_outline->index(0, 0); first.isValid())
+        enter(m_outline->path(first));
+}
+
 EditorPage *ManifestEditor::page() const
 {
     return qobject_cast<EditorPage *>(ntbkManifest->currentWidget());

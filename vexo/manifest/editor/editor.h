@@ -60,6 +60,7 @@ public:
 
 protected:
     void start(); // reads the outline and shows its first page
+    void restart(); // when all rows of the message were replaced
     virtual EditorPage *makePage(const NodePath &) { return nullptr; } // for nodes that no table names
     virtual std::optional<Fields> askNew(int) { return Fields(); } // what a new record starts with; nothing: cancelled
     virtual void deleteUnused() { } // after a delete, when the user wants it

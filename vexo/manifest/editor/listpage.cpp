@@ -38,7 +38,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
             if (auto *first = m_criteria->findChild<QLineEdit *>(); first && m_criteria->isVisible())
                 first->setFocus();
         },
-        Always);
+        Always)
+        ->setShortcut(QKeySequence::Find);
 
     auto *flow = new FlowGrid(m_criteria);
     flow->setContentsMargins(8, 4, 8, 8);

@@ -46,6 +46,7 @@ class RecordPage : public EditorPage
     Q_OBJECT
 public:
     RecordPage(ManifestEditor &editor, const RecordSpec &spec);
+    ~RecordPage() override; // the datasets outlive it
 
     void load(const NodePath &node) override;
     bool isChanged() const override;

@@ -77,6 +77,18 @@ RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorP
     });
 }
 
+RecordPage::~RecordPage()
+{
+    m_ready = false; // no rule runs any more
+    if (!aVexo_common)
+        return;
+    for (const DetailSpec &detail : m_spec.details) {
+        (aVexo_common->*detail.rows).beforePost = nullptr;
+        (aVexo_common->*detail.rows).close();
+    }
+    rows().close();
+}
+
 void RecordPage::addDetail(const DetailSpec &detail)
 {
     Grid *grid = m_form->grid(detail.grid);

@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QShortcut>
 #include <QSignalBlocker>
 #include <QToolButton>
 
@@ -127,6 +128,11 @@ void Form::add(const FieldSpec &spec, QWidget *group)
         auto *button = new QToolButton(cell.box);
         button->setObjectName(spec.button);
         button->setText(QStringLiteral("..."));
+        // Typing goes from field to field; Alt+Down opens what the button opens.
+        button->setFocusPolicy(Qt::NoFocus);
+        auto *key = new QShortcut(QKeySequence("Alt+Down"), cell.control);
+        key->setContext(Qt::WidgetShortcut);
+        connect(key, &QShortcut::activated, button, &QToolButton::click);
         connect(button, &QToolButton::clicked, this, [this, name] { emit buttonClicked(name); });
         line->addWidget(button);
         cell.button = button;

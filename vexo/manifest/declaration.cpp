@@ -66,7 +66,7 @@ bool DeclarationPage::save()
     });
     if (done) {
         m_stored = code;
-        m_editor.statusChanged();
+        m_editor.recordSaved();
     }
     return done;
 }

@@ -174,7 +174,7 @@ bool QueryItemPage::save()
         m_editor.resetStatus(t);
     });
     if (done)
-        m_editor.statusChanged();
+        m_editor.recordSaved();
     return done;
 }
 

@@ -236,7 +236,7 @@ bool StoresPage::save()
         });
     if (done) {
         m_storedDeclared = declared;
-        m_editor.statusChanged();
+        m_editor.recordSaved();
     }
     return done;
 }

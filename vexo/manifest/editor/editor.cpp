@@ -12,6 +12,10 @@
 #include <QToolBar>
 #include <QVBoxLayout>
 
+namespace {
+const Texts words("vexo_editor.lng");
+}
+
 ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message, QWidget *parent)
     : QMainWindow(parent, Qt::Window), m_spec(spec), m_message(message)
 {
@@ -37,7 +41,7 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
     VSTree->setMinimumWidth(180);
     ntbkManifest = new QStackedWidget(splitter);
     ntbkManifest->setObjectName("ntbkManifest");
-    splitter->setSizes({270, 1000});
+    splitter->setSizes({300, 1000});
     splitter->setStretchFactor(1, 1);
 
     auto *status = statusBar();
@@ -222,6 +226,8 @@ void ManifestEditor::recordSaved()
 {
     m_outline->refreshNode(m_node);
     showStatus();
+    statusChanged();
+    statusBar()->showMessage(words("CAP_SAVED"), 3000);
 }
 
 bool ManifestEditor::refresh()
@@ -279,7 +285,10 @@ bool ManifestEditor::addRecord(int level)
         return false;
     statusChanged();
     m_outline->refresh();
-    return moveTo(node);
+    if (!moveTo(node))
+        return false;
+    page()->focusFirst();
+    return true;
 }
 
 bool ManifestEditor::deleteRecord()

@@ -36,7 +36,7 @@ public:
     bool moveTo(const NodePath &node); // leaves the page first
     bool refresh(); // reads everything shown anew, after leaving the page
     void reload(); // the same when the page was left already
-    void recordSaved(); // the current node's caption may be another
+    void recordSaved(); // says so; the current node's caption may be another
     void showStatus(); // the current node, and what its page counts
 
     bool addRecord(int level); // below the current node's records

@@ -21,6 +21,7 @@ public:
     virtual QString alert() const { return {}; } // what the save question calls the page
     virtual QString count() const { return {}; }
     virtual void leave() { } // another page is shown next
+    virtual void focusFirst() { } // where typing starts
     virtual QWidget *focusField(const QString &) { return nullptr; } // marks it; an empty name clears the mark
 
     void setReadOnly(bool readOnly, const QString &user);
@@ -53,6 +54,7 @@ public:
     bool save() override;
     void cancel() override;
     QString alert() const override;
+    void focusFirst() override;
     QWidget *focusField(const QString &control) override;
 
     Form &form() { return *m_form; }

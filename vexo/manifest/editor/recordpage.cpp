@@ -43,9 +43,9 @@ RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorP
     }
 
     for (const CommandSpec &spec : spec.commands)
-        command(
-            spec.verb, spec.icon, [this, &spec] { spec.run(*this); }, Always)
-            ->setText(editor.spec().texts(QStringLiteral("CAP_") + QString(spec.verb).toUpper()));
+        command(spec.verb, spec.icon, [this, &spec] {
+            spec.run(*this);
+        })->setText(editor.spec().texts(QStringLiteral("CAP_") + QString(spec.verb).toUpper()));
 
     auto *scroll = new QScrollArea(this);
     scroll->setWidgetResizable(true);
@@ -269,10 +269,8 @@ bool RecordPage::save()
             updateCaption(m_editor.spec(), m_editor.message(), m_spec.level, m_numbers);
         m_editor.resetStatus(t);
     });
-    if (done) {
+    if (done)
         m_editor.recordSaved();
-        m_editor.statusChanged();
-    }
     return done;
 }
 
@@ -296,6 +294,15 @@ void RecordPage::applyReadOnly(bool readOnly)
         for (const char *name : {"Add", "Delete"})
             if (auto *button = findChild<QPushButton *>(QString(detail.grid).replace("wdbgrd", "btbtn") + name))
                 button->setEnabled(!readOnly);
+}
+
+void RecordPage::focusFirst()
+{
+    for (const QString &name : m_form->controls())
+        if (auto *edit = qobject_cast<QLineEdit *>(m_form->control(name)); edit && edit->isVisible() && !edit->isReadOnly()) {
+            edit->setFocus();
+            return;
+        }
 }
 
 QWidget *RecordPage::focusField(const QString &control)

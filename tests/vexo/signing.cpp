@@ -51,14 +51,21 @@ protected:
         const QList<MessageKey> &messages, const QString &passPhrase = "secret", std::function<void(SignDialog &)> meanwhile = {})
     {
         QTimer user;
+        bool typed = false;
         QObject::connect(&user, &QTimer::timeout, [&] {
             auto *dialog = qobject_cast<SignDialog *>(QApplication::activeModalWidget());
             if (!dialog)
                 return;
-            user.stop();
+            auto *button = dialog->findChild<QPushButton *>("btnCancel");
+            if (typed) {
+                if (button->text() == "Close") // the failures were read
+                    button->click();
+                return;
+            }
+            typed = true;
             for (auto *edit : dialog->findChildren<QLineEdit *>())
                 edit->setText(passPhrase);
-            dialog->findChild<QPushButton *>(passPhrase.isEmpty() ? "btnCancel" : "btnSign")->click();
+            (passPhrase.isEmpty() ? button : dialog->findChild<QPushButton *>("btnSign"))->click();
         });
         user.start(1);
         QTimer during;

@@ -206,6 +206,21 @@ void SignDialog::showResult(int done, int failed)
     m_result->setText(texts("SIGN_RESULT", done, failed));
 }
 
+void SignDialog::waitAfterFailures()
+{
+    if (m_failures->count() == 0)
+        return;
+    m_message->setText(texts("SIGN_FAILURES"));
+    for (QWidget *progress : std::initializer_list<QWidget *> {m_subject, m_progress, m_result})
+        progress->hide();
+    m_cancel->setText(texts("SIGN_CLOSE"));
+    m_cancel->setToolTip({});
+    m_cancel->setEnabled(true);
+    m_cancel->setDefault(true);
+    m_cancel->setFocus();
+    m_asking.exec();
+}
+
 void SignDialog::showFailure(const QString &subject, const QString &reason)
 {
     m_failures->addItem(subject + "\n" + reason);

@@ -37,6 +37,7 @@ public:
     void showProgress(int percent);
     void showResult(int done, int failed);
     void showFailure(const QString &subject, const QString &reason);
+    void waitAfterFailures(); // leaves the reasons on the screen until the user closes the window
     bool isCancelled() const { return m_cancelled; }
 
     void reject() override; // Escape, Cancel and the window's close button

@@ -1,6 +1,7 @@
 #include "vexo/signing/vexo_SignMsg.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/secrets.h"
+#include "vexo/entry/vexo_openform.h"
 #include "vexo/signing/build.h"
 #include "vexo/signing/outbox.h"
 #include "vexo/signing/signature.h"
@@ -317,6 +318,7 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
     }
     progress.finish();
     tellSummary(messages, done, failed);
+    dialog.waitAfterFailures();
 }
 
 // ---------------------------------------------------------------- a run on its own
@@ -366,8 +368,11 @@ void runUnattended(SignResult &result)
     }
 }
 
-void refreshOutbox()
+// The list behind the run shows the new status, the outbox the new messages.
+void refreshViews()
 {
+    if (frmOpenVexoMsg)
+        frmOpenVexoMsg->refresh();
     if (FolderManager *folders = Host::instance().folders)
         folders->refresh();
 }
@@ -386,7 +391,7 @@ QList<SignResult> signMessages(const QList<MessageKey> &messages, QWidget *paren
     const Running guard;
     try {
         runAttended(results, parent);
-        refreshOutbox();
+        refreshViews();
     } catch (const std::exception &error) {
         MessageDlgC(QString::fromUtf8(error.what()), mtError);
     }

@@ -26,9 +26,9 @@ Row replacedManifest(const ManifestFile &file)
         return file.chosen;
     const Rows found = file.matches();
     if (found.isEmpty())
-        throw Refusal {"CM_NOT_FOUND", worded(texts, "CM_NOT_FOUND", {file.path})};
+        throw ImportRefusal {"CM_NOT_FOUND", worded(texts, "CM_NOT_FOUND", {file.path})};
     if (found.size() > 1)
-        throw Refusal {"MULTIPLE_CM",
+        throw ImportRefusal {"MULTIPLE_CM",
             worded(texts, "MULTIPLE_CM", {file.path}) + Wording(QStringLiteral("\r\n")) + ShowMatchInfo(file.keys(), found)};
     lockForAmendment(found.first(), file.path);
     return found.first();
@@ -43,16 +43,16 @@ void import(const QString &path, const QString &user, const Row &chosen, Finding
     };
     ManifestFile file = readManifestFile(path, chosen, findings, part(0));
     if (!findings.isEmpty())
-        throw Refusal {"FILE_ERR", worded(reading, "FILE_ERR", {path})};
+        throw ImportRefusal {"FILE_ERR", worded(reading, "FILE_ERR", {path})};
 
     const Row replaced = replacedManifest(file);
     result.sid = file.keys().sid;
     try {
         result.umr = storeManifest(file, replaced, user);
-    } catch (const Refusal &refusal) {
+    } catch (const ImportRefusal &refusal) {
         if (replaced.exists() && !chosen.exists()) // the lock is this run's own
             updateData("M_CM", {{"TOTALLOCK", false}}, {{"UMR", replaced.text("UMR")}});
-        throw Refusal {refusal.key, worded(reading, "UPDATE_ERR", {path, refusal.text})};
+        throw ImportRefusal {refusal.key, worded(reading, "UPDATE_ERR", {path, refusal.text})};
     }
     if (progress)
         progress(100);
@@ -99,11 +99,11 @@ ImportResult ImportFile(
             result.umr = strip(umr);
             chosen = selectRow("M_CM", {{"UMR", result.umr}});
             if (!chosen.exists())
-                throw Refusal {"CM_NOT_FOUND", worded(texts, "CM_NOT_FOUND", {path})};
+                throw ImportRefusal {"CM_NOT_FOUND", worded(texts, "CM_NOT_FOUND", {path})};
         }
         import(path, user, chosen, findings, progress, result);
         result.success = true;
-    } catch (const Refusal &refusal) {
+    } catch (const ImportRefusal &refusal) {
         findings.add(refusal.key, refusal.text);
     } catch (const std::exception &error) {
         findings.note(QString::fromUtf8(error.what()));

@@ -10,7 +10,8 @@ namespace {
 const Texts files("VXImp_Import_vx.lng");
 
 // More than any manifest needs; what goes beyond is no manifest.
-constexpr qint64 largestFile = 512 * 1024 * 1024;
+constexpr qint64 largestFile = 128 * 1024 * 1024;
+constexpr qsizetype longestTag = 150000;
 
 // The stored name of the character set that the file's first line declares.
 QString characterSet(const QByteArray &bytes, const QString &name, Findings &findings)
@@ -95,18 +96,33 @@ Rows ManifestFile::matches() const
     return chosen.exists() ? selectRows("M_CM", {{"UMR", chosen.text("UMR")}}) : matchingManifests(keys());
 }
 
+QByteArray manifestBytes(const QString &path)
+{
+    const auto refuse = [&](const QString &reason) {
+        throw ImportRefusal {"PARSE_ERR", worded(files, "PARSE_ERR", {path, reason})};
+    };
+    QFile source(path);
+    if (!source.open(QIODevice::ReadOnly))
+        refuse(source.errorString());
+    if (source.size() > largestFile)
+        refuse(files("TOO_LARGE"));
+    const QByteArray bytes = source.readAll();
+    // An XML reader's work grows with the square of a tag's attributes. "<" stands nowhere else, in any character set.
+    for (qsizetype from = 0, next = 0; next >= 0; from = next) {
+        next = bytes.indexOf('<', from + 1);
+        if ((next < 0 ? bytes.size() : next) - from > longestTag)
+            refuse(files("TOO_LONG"));
+    }
+    return bytes;
+}
+
 ManifestFile readManifestFile(const QString &path, const Row &chosen, Findings &findings, const Progress &progress)
 {
     ManifestFile file;
     file.path = path;
     file.name = QFileInfo(path).fileName();
     file.chosen = chosen;
-    QFile source(path);
-    if (!source.open(QIODevice::ReadOnly))
-        throw Refusal {"PARSE_ERR", worded(files, "PARSE_ERR", {path, source.errorString()})};
-    if (source.size() > largestFile)
-        throw Refusal {"PARSE_ERR", worded(files, "PARSE_ERR", {path, files("TOO_LARGE")})};
-    const QByteArray bytes = source.readAll();
+    const QByteArray bytes = manifestBytes(path);
     file.characterSet = characterSet(bytes, file.name, findings);
     readManifest(file, bytes, findings, progress);
     return file;

@@ -50,6 +50,8 @@ struct ManifestFile
     Rows matches() const; // the stored manifests that the file may belong to
 };
 
-// Reads and checks. Faults go to the findings; a file that can't be read to its end throws Refusal.
+// The file's bytes, unless it is too large for a manifest or can't be read: then ImportRefusal.
+QByteArray manifestBytes(const QString &path);
+// Reads and checks. Faults go to the findings; a file that can't be read to its end throws ImportRefusal.
 ManifestFile readManifestFile(const QString &path, const Row &chosen, Findings &findings, const Progress &progress = {});
 void readManifest(ManifestFile &file, const QByteArray &bytes, Findings &findings, const Progress &progress); // its second half

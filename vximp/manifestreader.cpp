@@ -14,9 +14,7 @@ namespace {
 const Texts texts("VXImp_Validate.lng");
 const Texts files("VXImp_Import_vx.lng");
 
-// More than any manifest needs; what goes beyond is no manifest.
-constexpr qsizetype longestValue = 100000;
-constexpr int deepestNesting = 32;
+constexpr int deepestNesting = 32; // more than any manifest needs
 
 const Column &columnOf(const Table &table, int column)
 {
@@ -145,7 +143,7 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
     int depth = 0, percent = 0;
     const auto refuse = [&](const QString &reason) {
         const Wording where = worded(files, "AT_LINE", {QString::number(xml.lineNumber()), reason});
-        throw Refusal {"PARSE_ERR", worded(files, "PARSE_ERR", {m_file.path, where})};
+        throw ImportRefusal {"PARSE_ERR", worded(files, "PARSE_ERR", {m_file.path, where})};
     };
     while (!xml.atEnd() && !m_findings.isFull()) {
         switch (xml.readNext()) {
@@ -159,9 +157,6 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
         case QXmlStreamReader::StartElement:
             if (++depth > deepestNesting)
                 refuse(files("TOO_DEEP"));
-            for (const QXmlStreamAttribute &attribute : xml.attributes())
-                if (attribute.value().size() > longestValue)
-                    refuse(files("TOO_LONG", attribute.name().left(50).toString()));
             startElement(xml);
             break;
         case QXmlStreamReader::EndElement:
@@ -170,7 +165,7 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
             break;
         case QXmlStreamReader::Characters:
             if (m_inText)
-                m_text += xml.text().left(longestValue);
+                m_text += xml.text();
             break;
         default:
             break;
@@ -409,8 +404,10 @@ void Reader::keep(const Layout &layout)
     int row = 0;
     if (&records != &manifest) {
         // Equipment, permits and documents without a number leave no row, nor do stores without a type.
-        const bool leaf = element.parent == Element::Cargo || element.id == Element::DcType;
-        if (leaf && std::all_of(m_cells.begin(), m_cells.end(), [](const auto &cell) { return cell.second.isNull(); }))
+        const auto isEmpty = [](const auto &cell) { return cell.second.isNull(); };
+        if (element.id == Element::DcType
+                ? m_label.value_or("").isEmpty()
+                : element.parent == Element::Cargo && std::all_of(m_cells.begin(), m_cells.end(), isEmpty))
             return;
         row = records.append();
         m_open[size_t(element.id)] = row + 1;

@@ -17,7 +17,7 @@ void step(const QString &key, const std::function<void()> &work)
     try {
         work();
     } catch (const Error &error) {
-        throw Refusal {key, worded(texts, key, {error.text()})};
+        throw ImportRefusal {key, worded(texts, key, {error.text()})};
     }
 }
 
@@ -27,7 +27,7 @@ QString newReference(const QString &carrier)
         return aVexo_common->TakeUMR(carrier);
     } catch (const Error &error) {
         static const Texts common("VXImp_Common.lng");
-        throw Refusal {"CANT_GET_UMR", worded(common, "CANT_GET_UMR") + Wording(error.text())};
+        throw ImportRefusal {"CANT_GET_UMR", worded(common, "CANT_GET_UMR") + Wording(error.text())};
     }
 }
 
@@ -48,7 +48,7 @@ void continueBillNumbers(ManifestFile &file, const Row &replaced)
         numbers.insert(bills.value(row, "MASTER_ID").toInt(), own.isEmpty() ? ++last : own.takeFirst());
     }
     if (last > lastBillNumber)
-        throw Refusal {"MASTER_NO_EXCEED", worded(texts, "MASTER_NO_EXCEED", {QString::number(lastBillNumber)})};
+        throw ImportRefusal {"MASTER_NO_EXCEED", worded(texts, "MASTER_NO_EXCEED", {QString::number(lastBillNumber)})};
     for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO", "M_EQPT", "M_DC", "M_SD"})
         for (int row = 0; row < file.of(table).size(); ++row)
             file.of(table).set(row, "MASTER_ID", numbers.value(file.of(table).value(row, "MASTER_ID").toInt()));
@@ -144,7 +144,8 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
     set("CREATEDDT", stored.isNull("CREATEDDT") ? now : stored.toDateTime("CREATEDDT"));
     set("CREATEDUID", stored.text("CREATEDUID").isEmpty() ? user : stored.text("CREATEDUID"));
     set("MODIFIEDDT", now);
-    set("MODIFIEDUID", file.chosen.exists() ? user : responsibleUser(file.responsibleUser, user));
+    const bool byItself = !file.chosen.exists() && !file.name.endsWith(']'); // a name in brackets was added by a user
+    set("MODIFIEDUID", byItself ? responsibleUser(file.responsibleUser, user) : user);
     for (const char *column : {"STORE_HELD_DECLARE", "STORE_LOAD_DECLARE"})
         set(column, manifest.value(0, column).toBool());
     for (const char *column : {"VALIDATING", "IMPORT", "DELETED"})

@@ -86,5 +86,5 @@ void lockForAmendment(const Row &stored, const QString &file)
     const Row now = selectRow("M_CM", {{"UMR", stored.text("UMR")}});
     const bool inUse = now.toBool("TOTALLOCK") || now.toBool("VALIDATING") || !now.text("LOCK_USR").isEmpty();
     const QString key = now.toBool("DELETED") ? "CM_DELETED" : inUse ? "CM_LOCKED" : "CM_SENDING";
-    throw Refusal {key, worded(texts, key, {file, stored.text("UMR")})};
+    throw ImportRefusal {key, worded(texts, key, {file, stored.text("UMR")})};
 }

@@ -5,7 +5,7 @@
 #include "vximp/findings.h"
 
 // Ends an import with one more finding.
-struct Refusal
+struct ImportRefusal
 {
     QString key;
     Wording text;
@@ -34,5 +34,5 @@ struct Amendment
 // The reason why a mark ("Y", "N" or none) is refused; nothing when it is allowed.
 Wording CheckAmend(const QString &mark, const Amendment &amendment);
 
-// Locks the stored manifest for its replacement. Throws Refusal when it is deleted, in use or on its way.
+// Locks the stored manifest for its replacement. Throws ImportRefusal when it is deleted, in use or on its way.
 void lockForAmendment(const Row &stored, const QString &file);

@@ -82,6 +82,12 @@ TEST_F(ImportQueueTest, AFileBecomesAValidManifest)
     EXPECT_FALSE(runQueue());
     EXPECT_EQ(queue(), QStringList("4 failed/b.xml"));
     EXPECT_TRUE(runQueue());
+
+    ErrPath.clear(); // it stays where it is, and isn't taken up again
+    drop("c.xml", "NOBODY");
+    EXPECT_FALSE(runQueue());
+    EXPECT_EQ(countRows("IMPORT_Q", {{"FLATFILE", ImportPath + "c.xml"}, {"STATUS", importFailed}}), 1);
+    EXPECT_TRUE(runQueue());
     EXPECT_TRUE(boxes.messages().isEmpty());
 }
 

@@ -271,6 +271,9 @@ TEST_F(ImportTest, HostileFilesAreRefusedClearly)
     QString deep, laughs = "<!DOCTYPE Manifest [<!ENTITY a \"ha\"><!ENTITY b \"&a;&a;&a;\">]>";
     for (int i = 0; i < 5000; ++i)
         deep += "<a>";
+    QString manyAttributes; // an afternoon's work for a reader that compares each with each
+    for (int i = 0; i < 300000; ++i)
+        manyAttributes += "a" + QString::number(i) + "='' ";
     const QString utf8 = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>";
     QFile secret(folder.filePath("secret"));
     ASSERT_TRUE(secret.open(QIODevice::WriteOnly) && secret.write("SECRET") > 0);
@@ -285,6 +288,7 @@ TEST_F(ImportTest, HostileFilesAreRefusedClearly)
                 .toUtf8(),
             "PARSE_ERR", "entities"},
         {(utf8 + deep).toUtf8(), "PARSE_ERR", "nested"},
+        {(utf8 + "<Manifest " + manyAttributes + "/>").toUtf8(), "PARSE_ERR", "too long"},
         {(utf8 + "<Manifest><Master remarks=\"" + QString(200000, 'x') + "\"/></Manifest>").toUtf8(), "PARSE_ERR", "too long"},
         {(utf8 + "<Manifest>").toUtf8() + "\xff\xfe</Manifest>", "PARSE_ERR", "line 1"},
         {(utf8 + "<Manifest><Fwdrs>").toUtf8(), "PARSE_ERR", "line 1"},
@@ -337,7 +341,8 @@ TEST_F(ImportTest, EveryRuleHasItsText)
             check(attribute.lengthKey,
                 QString(attribute.lengthKey).endsWith("ILLEGAL") ? arguments + QVariantList {"c"} : arguments);
             const auto kind = attribute.form.kind;
-            check(attribute.formKey, kind == ValueForm::Digits || kind == ValueForm::OneOf ? arguments : arguments + QVariantList {"c"});
+            check(attribute.formKey,
+                kind == ValueForm::Digits || kind == ValueForm::OneOf ? arguments : arguments + QVariantList {"c"});
         }
     }
 }

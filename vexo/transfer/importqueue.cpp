@@ -109,11 +109,9 @@ void UpdateImportQ()
     }
 }
 
-void settleFailedImport(const QString &file, const QString &reason, bool imported)
+void settleFailedImport(const QString &file, const QString &remains, const QString &reason)
 {
-    // The import keeps refused files in the error folder; an imported one is gone, and its name remains.
-    const QString moved = failedFilePath(file);
-    const QString name = imported ? QFileInfo(file).fileName() : moved.isEmpty() ? file : moved;
+    const QString name = remains.isEmpty() ? file : remains; // without an error folder it stays where it is
     const Fields fields {{"FLATFILE", name}, {"STATUS", importFailed}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
         {"COMPU_NAME", CompuName}, {"REMARKS", reason.left(longestRemark)}};
     Transaction transaction;
@@ -128,7 +126,7 @@ void DeleteImportMsg(const QString &file, const QString &reason, bool success)
 {
     try {
         if (!success)
-            return settleFailedImport(file, reason, false);
+            return settleFailedImport(file, failedFilePath(file), reason);
         const Row row = selectRow("IMPORT_Q", {{"FLATFILE", file}});
         const int status = row.toInt("STATUS");
         const bool exists = QFile::exists(file);

@@ -12,5 +12,6 @@ bool isImportRunning(); // in this process
 Lock importLock(const QString &file);
 bool isBeingWritten(const QFileInfo &file);
 
-// The row of a file that failed says why. Imported: it was stored, but isn't valid or signed.
-void settleFailedImport(const QString &file, const QString &reason, bool imported);
+// The row of a file that failed says why, and names what remains: the file in the error folder, the name of an imported
+// one, or the file itself when it could not be taken away. The latter's row keeps it from being taken up again.
+void settleFailedImport(const QString &file, const QString &remains, const QString &reason);

@@ -49,6 +49,7 @@ private:
     QString m_file, m_user;
     bool m_sign;
     QString m_umr, m_sid, m_reason;
+    QString m_remains; // of the file
     QStringList m_boxes;
 };
 
@@ -60,6 +61,10 @@ void Run::import(const Progress &progress)
     }
     updateData("IMPORT_Q", {{"STATUS", importRunning}}, {{"FLATFILE", m_file}});
     const ImportResult result = ImportFile(m_file, m_user, {}, {}, progress);
+    if (QFile::exists(m_file))
+        m_remains = m_file;
+    else if (result.success)
+        m_remains = QFileInfo(m_file).fileName();
     if (result.success) {
         m_umr = result.umr;
         m_sid = result.sid;
@@ -136,6 +141,7 @@ void Run::sign()
 
 bool Run::start(const Progress &progress)
 {
+    m_remains = failedFilePath(m_file);
     const Lock lock = importLock(m_file);
     if (!lock || running) {
         m_reason = texts("IMPORTED_ELSEWHERE");
@@ -152,10 +158,12 @@ bool Run::start(const Progress &progress)
     } catch (const std::exception &error) {
         fail(QString::fromUtf8(error.what()));
     }
-    if (!m_reason.isEmpty())
-        settleFailedImport(m_file, m_reason, !m_umr.isEmpty());
-    else if (!QFile::exists(m_file))
+    if (m_reason.isEmpty() && m_remains == m_file)
+        fail(texts("FILE_STAYS", m_umr));
+    if (m_reason.isEmpty())
         deleteData("IMPORT_Q", {{"FLATFILE", m_file}});
+    else
+        settleFailedImport(m_file, m_remains, m_reason);
     return m_reason.isEmpty();
 }
 
@@ -164,6 +172,15 @@ bool Run::start(const Progress &progress)
 bool isImportRunning()
 {
     return running;
+}
+
+// Windows repaint meanwhile, but what the user does waits.
+ValidationResult validateUnattended(const QString &umr)
+{
+    return validateManifest(umr, [](int) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        return true;
+    });
 }
 
 void SetAutoSignMsgFail(const QString &reason)

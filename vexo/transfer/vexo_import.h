@@ -25,9 +25,10 @@ void SetAutoSignMsgFail(const QString &reason);
 bool runImportQueue(const std::function<void(const QString &line)> &print);
 
 // What follows the import of a file. Tests set their own.
+ValidationResult validateUnattended(const QString &umr);
 struct ImportSteps
 {
-    std::function<ValidationResult(const QString &umr)> validate = [](const QString &umr) { return validateManifest(umr); };
+    std::function<ValidationResult(const QString &umr)> validate = validateUnattended;
     std::function<SignResult(const MessageKey &message)> sign = signUnattended;
 };
 extern ImportSteps importSteps;

@@ -7,7 +7,6 @@
 
 #include <QCoreApplication>
 #include <QDialog>
-#include <QFile>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QLabel>
@@ -25,11 +24,8 @@ constexpr int shownFaults = 15;
 // What the file says of itself, by attribute name in small letters.
 QHash<QString, QString> readKeys(const QString &path)
 {
-    QFile file(path);
-    QXmlStreamReader xml(&file);
+    QXmlStreamReader xml(manifestBytes(path));
     QHash<QString, QString> keys;
-    if (!file.open(QIODevice::ReadOnly))
-        throw Error(texts("CANT_PARSE_FILE", path, file.errorString()));
     while (!xml.atEnd())
         if (xml.readNext() == QXmlStreamReader::StartElement
             && (sameText(xml.name().toString(), "Header") || sameText(xml.name().toString(), "TransportDtls")))
@@ -39,7 +35,7 @@ QHash<QString, QString> readKeys(const QString &path)
                 keys.insert(isDate ? "shipdate" : name, strip(attribute.value().toString()));
             }
     if (xml.hasError())
-        throw Error(texts("CANT_PARSE_FILE", path, xml.errorString()));
+        throw ImportRefusal {"CANT_PARSE_FILE", worded(texts, "CANT_PARSE_FILE", {path, xml.errorString()})};
     return keys;
 }
 
@@ -49,9 +45,9 @@ bool CheckImportKeyInfo(const QString &file, const Row &manifest)
     QHash<QString, QString> keys;
     try {
         keys = readKeys(file);
-    } catch (const Error &error) {
-        Host::instance().data->log(texts.log("FFILE_ERR", error.text()), "VEXO", "IMPORT", false);
-        MessageDlgC(texts("FFILE_ERR", error.text()), mtError);
+    } catch (const ImportRefusal &refusal) {
+        Host::instance().data->log(texts.log("FFILE_ERR", refusal.text.log), "VEXO", "IMPORT", false);
+        MessageDlgC(texts("FFILE_ERR", refusal.text.user), mtError);
         return false;
     }
     const auto refuse = [](const QString &why) { return MessageDlgC(why, mtInformation), false; };

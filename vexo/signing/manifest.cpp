@@ -305,13 +305,15 @@ void Manifest::stores()
         const QString status = store.text("GOOD_STATUS"); // S held, E loaded under a permit
         if ((held != loaded && status != (held ? "S" : "E")) || (status != "S" && !present(store, "TYPE_CODE")))
             continue;
-        m_lines.fields(store, {++k},
-            {{"STOREITEMNO", "STRDTL_ID"}, {"COMMODITYCLASSCODE", "CLASS"}, {"COMMODITYTYPECODE", "TYPE_CODE"},
-                {"QTYVALUE2", "QTY"}, {"GOODSTATUS", "GOOD_STATUS", Lines::Filled},
-                {"SHIPSTORESPERMITNO", "PERMIT", Lines::Filled}, {"STOREDESC", "GOOD_DESC", Lines::Filled}});
+        m_lines.fields(
+            store, {++k}, {{"STOREITEMNO", "STRDTL_ID"}, {"COMMODITYCLASSCODE", "CLASS"}, {"COMMODITYTYPECODE", "TYPE_CODE"}});
         m_lines.put("QtyQlfr", {k}, "346");
+        m_lines.fields(store, {k}, {{"QTYVALUE2", "QTY"}});
         if (store.toDouble("QTY") > 0)
             m_lines.put("QTYUNIT", {k}, store.text("QTY_UNIT"));
         m_lines.put("TxtSubQlfr2", {k}, "AAA");
+        m_lines.fields(store, {k},
+            {{"GOODSTATUS", "GOOD_STATUS", Lines::Filled}, {"SHIPSTORESPERMITNO", "PERMIT", Lines::Filled},
+                {"STOREDESC", "GOOD_DESC", Lines::Filled}});
     }
 }

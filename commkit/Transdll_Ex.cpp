@@ -1,6 +1,6 @@
 #include "commkit/Transdll_Ex.h"
 
-std::function<void(const EdiSyntax &, const EdiMap &, const FlatList &, QByteArray &)> Flat2EDI_EX;
+std::function<void(const EdiSyntax &, const EdiMap &, const FlatList &)> Flat2EDI_EX;
 
 namespace {
 
@@ -28,9 +28,7 @@ int ToEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFi
 int ToEDI_EX(
     const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream, QString &errorText, int &segmentCount)
 {
-    return HandleErr(errorText, [&] {
-        if (Flat2EDI_EX)
-            Flat2EDI_EX(syntax, map, lines, stream);
-        segmentCount = EncodeEDI_EX(syntax, map, lines, stream);
-    });
+    if (Flat2EDI_EX)
+        HandleErr(errorText, [&] { Flat2EDI_EX(syntax, map, lines); });
+    return HandleErr(errorText, [&] { segmentCount = EncodeEDI_EX(syntax, map, lines, stream); });
 }

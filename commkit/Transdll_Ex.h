@@ -10,5 +10,5 @@ int ToEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFi
 int ToEDI_EX(
     const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream, QString &errorText, int &segmentCount);
 
-// A site's own translation library, told of every translation before it starts; what it writes goes first.
-extern std::function<void(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream)> Flat2EDI_EX;
+// A site's own translation library, told of every translation before it starts. Neither its result nor its failure counts.
+extern std::function<void(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines)> Flat2EDI_EX;

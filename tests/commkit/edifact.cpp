@@ -156,6 +156,12 @@ TEST(Edifact, FailuresComeBackAsCodeAndText)
     QString error;
     EXPECT_EQ(ToEDI({}, folder.filePath("none.MAP"), folder.filePath("flat"), folder.filePath("edi"), error), 0x2000);
     EXPECT_TRUE(error.endsWith(':')) << error.toStdString();
+
+    int segments = 0;
+    Flat2EDI_EX = [](auto &&...) { throw Error("The site's library is broken."); };
+    EXPECT_EQ(ToEDI_EX({}, EdiMap(QStringList {"[MSG]", "- M 1=BGM'"}), {}, out, error, segments), 0);
+    EXPECT_EQ(error, "");
+    Flat2EDI_EX = nullptr;
 }
 
 }

@@ -4,6 +4,7 @@
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo/transfer/vexo_manualImport.h"
+#include "vexo/entry/vexo_openform.h"
 #include "vexo/manifest/editor/page.h"
 #include "vexo/validation/vexo_log_vmcm.h"
 
@@ -148,6 +149,8 @@ void TfrmCargoManifest::Send()
         const auto sign = [key] {
             Explorer *explorer = Host::instance().explorer;
             signMessages({key}, explorer ? explorer->window() : nullptr);
+            if (frmOpenVexoMsg)
+                frmOpenVexoMsg->refresh();
         };
         if (close())
             QMetaObject::invokeMethod(qApp, sign, Qt::QueuedConnection);

@@ -80,7 +80,7 @@ void createFirstUser()
     createUser(user, given.password.isEmpty() ? ask("Password: ", true) : given.password);
 }
 
-int setUp(const QString &folder, bool demo)
+int setUp(const QString &folder, bool demo, const QStringList &)
 {
     protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
     const int added = setUpDatabase();
@@ -93,12 +93,12 @@ int setUp(const QString &folder, bool demo)
     return 0;
 }
 
-int install(const QStringList &arguments)
+int install(const QString &, bool, const QStringList &arguments)
 {
     if (!isUpToDate())
         setUpDatabase();
     const auto passPhrase = [] { return ask("Pass phrase of the key: ", true); };
-    std::cout << qPrintable(installKeyFile(arguments.value(1), arguments.value(2), passPhrase)) << "\n";
+    std::cout << qPrintable(installKeyFile(arguments.value(0), arguments.value(1), passPhrase)) << "\n";
     return 0;
 }
 
@@ -142,7 +142,7 @@ private:
 };
 
 // The import folder's files, for a scheduled job.
-int importFiles(const QString &folder)
+int importFiles(const QString &folder, bool, const QStringList &)
 {
     bringUpToDate(folder);
     const Services services;
@@ -187,6 +187,22 @@ int runWindows(const QString &folder, bool demo)
     return QApplication::exec();
 }
 
+// What the program does besides showing its windows. None of it needs a screen.
+struct CommandLine
+{
+    const char *name, *syntax, *description;
+    int arguments; // at least
+    int (*run)(const QString &folder, bool demo, const QStringList &arguments);
+};
+constexpr CommandLine commandLines[] {
+    {"setup", "[setup]", "Create or upgrade the data folder and its database.", 0, setUp},
+    {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, importFiles},
+    {"install", "[install FILE NAME]",
+        "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "
+        "code).",
+        1, install},
+};
+
 }
 
 int runProgram(int argc, char **argv)
@@ -197,10 +213,10 @@ int runProgram(int argc, char **argv)
     Local_Version = QCoreApplication::applicationVersion();
     gsUserLang = gsSysLang = "en";
 
-    // Setting up and importing need no screen.
-    const bool onTerminal = std::any_of(argv + 1, argv + argc, [](const char *argument) {
-        return QStringList({"setup", "install", "import", "-h", "--help", "--help-all", "-v", "--version"}).contains(argument);
-    });
+    QStringList plain {"-h", "--help", "--help-all", "-v", "--version"};
+    for (const CommandLine &one : commandLines)
+        plain << one.name;
+    const bool onTerminal = std::any_of(argv + 1, argv + argc, [&](const char *argument) { return plain.contains(argument); });
     if (!onTerminal && qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")
         && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
         std::cerr << "ovra: there is no screen to show a window on\n";
@@ -220,28 +236,21 @@ int runProgram(int argc, char **argv)
     parser.addVersionOption();
     parser.addOption({"home", "The data folder, otherwise " + usualDataFolder() + ".", "folder"});
     parser.addOption({"demo", "Use a folder with a sample company and its messages, and log in there."});
-    parser.addPositionalArgument("setup", "Create or upgrade the data folder and its database, then end.", "[setup]");
-    parser.addPositionalArgument(
-        "import", "Import the files of the import folder, one line for each; fails when one of them does.", "[import]");
-    parser.addPositionalArgument("install",
-        "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "
-        "code), then end.",
-        "[install FILE NAME]");
+    for (const CommandLine &one : commandLines)
+        parser.addPositionalArgument(one.name, one.description, one.syntax);
     parser.process(*app);
 
-    const QStringList arguments = parser.positionalArguments();
-    const QString command = arguments.value(0);
-    if (!(command.isEmpty() || command == "setup" || command == "import" || (command == "install" && arguments.size() > 1)))
+    QStringList arguments = parser.positionalArguments();
+    const QString name = arguments.isEmpty() ? QString() : arguments.takeFirst();
+    const auto command = std::find_if(std::begin(commandLines), std::end(commandLines),
+        [&](const CommandLine &one) { return name == one.name && arguments.size() >= one.arguments; });
+    if (!name.isEmpty() && command == std::end(commandLines))
         parser.showHelp(1);
     try {
         const bool demo = parser.isSet("demo");
         const QString folder = parser.isSet("home") ? parser.value("home") : demo ? demoFolder() : usualDataFolder();
         openDataFolder(folder);
-        if (command == "install")
-            return install(arguments);
-        if (command == "import")
-            return importFiles(folder);
-        return onTerminal ? setUp(folder, demo) : runWindows(folder, demo);
+        return name.isEmpty() ? runWindows(folder, demo) : command->run(folder, demo, arguments);
     } catch (const Error &error) {
         std::cerr << "ovra: " << error.what() << "\n";
         if (!onTerminal)

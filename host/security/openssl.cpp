@@ -1,6 +1,8 @@
 #include "host/security/openssl.h"
 #include "commkit/common.h"
 
+#include <openssl/provider.h>
+
 QString nameText(const X509_NAME *name)
 {
     const Bio out(BIO_new(BIO_s_mem()));
@@ -29,6 +31,13 @@ Certificate readCertificate(const QByteArray &bytes)
     return certificate;
 }
 
+// Many authorities still hand out keys under ciphers that OpenSSL keeps in a provider of its own.
+static bool readOldCiphers()
+{
+    static const bool loaded = OSSL_PROVIDER_load(nullptr, "default") && OSSL_PROVIDER_load(nullptr, "legacy");
+    return loaded;
+}
+
 std::optional<KeyPair> readKey(const QByteArray &bytes, const QString &passPhrase)
 {
     static const Texts texts("security.lng");
@@ -37,7 +46,8 @@ std::optional<KeyPair> readKey(const QByteArray &bytes, const QString &passPhras
     EVP_PKEY *key = nullptr;
     X509 *certificate = nullptr;
     const bool fits = store && PKCS12_verify_mac(store.get(), secret.constData(), int(secret.size())) == 1;
-    const bool read = fits && PKCS12_parse(store.get(), secret.constData(), &key, &certificate, nullptr) == 1;
+    const auto parse = [&] { return PKCS12_parse(store.get(), secret.constData(), &key, &certificate, nullptr) == 1; };
+    const bool read = fits && (parse() || (readOldCiphers() && parse()));
     OPENSSL_cleanse(secret.data(), size_t(secret.size()));
     ERR_clear_error();
     KeyPair pair {PrivateKey(key), Certificate(certificate)};

@@ -136,7 +136,7 @@ TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
                  .arg(name));
     }
     make("x509 -inform DER -in in/ann.der -out in/ann.pem");
-    make("pkcs12 -export -inkey in/ann.key -in in/ann.pem -out in/ann.p12 -passout pass:p");
+    make("pkcs12 -export -legacy -inkey in/ann.key -in in/ann.pem -out in/ann.p12 -passout pass:p");
 
     const auto install = [&](const QString &file, const QString &name, const QString &passPhrase = "p") {
         return errorOf([&] { installKeyFile(KeyStore::folder() + "in/" + file, name, [&] { return passPhrase; }); });

@@ -28,7 +28,11 @@ struct Running
 
 void log(const QString &text, bool success, const char *category = "SECURITY")
 {
-    Host::instance().data->log(text, "VEXO", category, success);
+    try {
+        Host::instance().data->log(text, "VEXO", category, success);
+    } catch (const Error &error) { // what was done stays done
+        qWarning("%s: %s", qPrintable(text), error.what());
+    }
 }
 
 // Keeps a message for this run. Whatever happens, it is free again when this goes.
@@ -128,6 +132,8 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
             signInterchange(interchange, signingType(entry.message.type).inParts, *key.key, debug ? file.chopped(4) : QString());
         step();
         const Row receiver = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}});
+        if (receiver.text("CERTDN").isEmpty())
+            throw failure("ERR_NO_CUSTOMS");
         writeFile(file,
             Host::instance().security->encrypt(content,
                 {.receiver = receiver.text("CERTDN"),
@@ -149,7 +155,6 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
             log(texts.log("LOG_ERROR_INS_OB", entry.subject(gsSysLang), error.text()), false, "OPER");
             throw;
         }
-        step();
     } catch (...) {
         if (!debug)
             QFile::remove(file);
@@ -160,19 +165,22 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
 // The same as an answer: nothing when the message is signed and filed.
 std::optional<BuildError> trySignMessage(const Entry &entry, const SigningKey &key, const std::function<void()> &step)
 {
+    const auto failed = [&](const BuildError &error) {
+        entry.result->outcome = SignResult::Failed;
+        entry.result->reason = error.text();
+        return error;
+    };
     try {
+        const QString success = texts.log("LOG_SIGN_SUCCESS", entry.subject(gsSysLang));
         signMessage(entry, key, step);
         entry.result->outcome = SignResult::Signed;
-        log(texts.log("LOG_SIGN_SUCCESS", entry.subject(gsSysLang)), true);
+        log(success, true);
         return {};
     } catch (const BuildError &error) {
-        entry.result->reason = error.text();
-        entry.result->outcome = SignResult::Failed;
-        return error;
+        return failed(error);
     } catch (const std::exception &error) {
-        entry.result->reason = QString::fromUtf8(error.what());
-        entry.result->outcome = SignResult::Failed;
-        return BuildError(1, entry.result->reason, entry.result->reason);
+        const QString reason = QString::fromUtf8(error.what());
+        return failed({1, reason, reason});
     }
 }
 

@@ -34,6 +34,16 @@ QRegularExpression pictureExpression(const QString &picture)
             .arg(match.captured(1), decimals ? QStringLiteral("(\\.\\d{0,%1})?").arg(decimals) : QString()));
 }
 
+// A number under a picture has at least the picture's decimals: "1.5" reads "1.50".
+static QString padded(const QString &number, const char *picture)
+{
+    const qsizetype decimals = QString(picture).section('v', 1).size();
+    if (!decimals || number.isEmpty())
+        return number;
+    const QString whole = number.section('.', 0, 0), fraction = number.section('.', 1);
+    return whole + "." + fraction.leftJustified(decimals, '0');
+}
+
 Binding::Binding(QWidget *control, DataSet &data, const FieldSpec &spec)
     : QObject(control), m_control(control), m_data(&data), m_spec(spec), m_picture(pictureExpression(spec.picture))
 {
@@ -66,7 +76,9 @@ void Binding::load()
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     const bool date = m_spec.kind == FieldKind::Date;
     m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
-    show(!open ? QString() : date ? m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd") : m_data->text(m_spec.column));
+    show(!open     ? QString()
+            : date ? m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd")
+                   : padded(m_data->text(m_spec.column), m_spec.picture));
     applyReadOnly();
 }
 

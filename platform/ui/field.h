@@ -39,6 +39,7 @@ struct FieldSpec
     const char *label = ""; // object name of the caption above
     const char *mark = ""; // object name of the sign that the field must be filled
     const char *button = ""; // object name of a "..." button behind the control
+    bool details = false; // the button shows more of the field, also where nothing can be changed
     int rows = 2; // height of a Memo or a Grid in lines
     int wrap = 0; // a Memo shows lines of this many characters; the stored text has no line breaks
 };

@@ -15,11 +15,12 @@ QString mandatoryText = QStringLiteral("must be filled");
 
 namespace {
 
-void colour(QWidget *widget, const QColor &text)
+void redden(QWidget *widget, bool red)
 {
     QPalette palette;
-    if (text.isValid())
-        palette.setColor(QPalette::WindowText, text);
+    const bool dark = palette.color(QPalette::Window).lightness() < 128;
+    if (red)
+        palette.setColor(QPalette::WindowText, dark ? QColor(255, 128, 128) : QColor(192, 0, 0));
     widget->setPalette(palette);
 }
 
@@ -109,10 +110,11 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     rows->addLayout(head);
     cell.label = new QLabel(QStringLiteral(" "), cell.box);
     cell.label->setObjectName(spec.label);
+    cell.label->setContentsMargins(0, 0, 2, 0); // an underlined letter stands apart from the next, which the width ignores
     head->addWidget(cell.label);
     cell.mark = new QLabel(QStringLiteral("*"), cell.box);
     cell.mark->setObjectName(spec.mark);
-    colour(cell.mark, Qt::red);
+    redden(cell.mark, true);
     cell.mark->hide();
     head->addWidget(cell.mark);
     head->addStretch();
@@ -133,7 +135,10 @@ void Form::add(const FieldSpec &spec, QWidget *group)
         auto *key = new QShortcut(QKeySequence("Alt+Down"), cell.control);
         key->setContext(Qt::WidgetShortcut);
         connect(key, &QShortcut::activated, button, &QToolButton::click);
-        connect(button, &QToolButton::clicked, this, [this, name] { emit buttonClicked(name); });
+        connect(button, &QToolButton::clicked, this, [this, name, control = cell.control] {
+            control->setFocus(); // typing goes on here when what opens now is closed
+            emit buttonClicked(name);
+        });
         line->addWidget(button);
         cell.button = button;
     }
@@ -191,7 +196,7 @@ void Form::count(const Cell &cell)
     const int length = int(memo->toPlainText().remove('\n').size());
     const bool above = limit && length > limit;
     cell.counter->setText(limit ? QStringLiteral("%1%2 / %3").arg(above ? "! " : "").arg(length).arg(limit) : QString());
-    colour(cell.counter, above ? QColor(Qt::red) : QColor());
+    redden(cell.counter, above);
 }
 
 void Form::flush()
@@ -221,7 +226,7 @@ void Form::applyReadOnly(const Cell &cell)
     else if (auto *grid = qobject_cast<Grid *>(cell.control))
         grid->setEditable(!fixed);
     if (cell.button)
-        cell.button->setEnabled(!fixed);
+        cell.button->setEnabled(cell.spec.details ? !cell.locked : !fixed);
 }
 
 void Form::setReadOnly(bool readOnly)
@@ -279,17 +284,17 @@ bool Form::isMandatory(const QString &control) const
 
 void Form::markFinding(const QString &control)
 {
-    const auto paint = [this](const QString &name, const QColor &text) {
-        if (const auto at = m_cells.constFind(name); at != m_cells.constEnd()) {
-            colour(at->label, text);
-            QFont font = at->label->font();
-            font.setBold(text.isValid());
-            at->label->setFont(font);
+    const auto point = [this](const QString &name, bool at) {
+        if (const auto cell = m_cells.constFind(name); cell != m_cells.constEnd()) {
+            redden(cell->label, at);
+            QFont font = cell->label->font();
+            font.setBold(at);
+            cell->label->setFont(font);
         }
     };
-    paint(m_finding, {});
+    point(m_finding, false);
     m_finding = control;
-    paint(m_finding, Qt::red);
+    point(m_finding, true);
 }
 
 QString Form::text(const QString &control) const

@@ -89,7 +89,7 @@ TEST_F(DialogTest, KeysAreRequiredAndNewToTheMessage)
             dialog.accept();
             EXPECT_EQ(answers.messages().size(), 1);
             EXPECT_TRUE(dialog.isVisible());
-            EXPECT_FALSE(dialog.saved());
+            EXPECT_FALSE(dialog.savedKey());
 
             enter(dialog, spec.keyControl, "ABC"); // another message's key is free
             click(dialog, "btbtnMore");
@@ -102,6 +102,7 @@ TEST_F(DialogTest, KeysAreRequiredAndNewToTheMessage)
             enter(dialog, spec.keyControl, "DEF");
             dialog.accept();
             EXPECT_FALSE(dialog.isVisible());
+            EXPECT_EQ(dialog.savedKey(), "DEF");
             EXPECT_EQ(column(table, spec.key, here.message.where()), QStringList({"ABC", "DEF"}));
 
             // A stored row may keep its key, and not take another's.
@@ -169,15 +170,55 @@ TEST_F(DialogTest, ProfilesAreCopiedById)
     EXPECT_EQ(selectRow("M_FWDR", {{"FWDR_ID", "C2"}}).text("FWDR_ADDR4"), "Rotterdam");
 }
 
+// Profiles hold longer texts than a message may carry, and need no name.
+TEST_F(DialogTest, ProfilesFitTheRowsTheyFill)
+{
+    const QString name(40, 'N');
+    company("C1", name, "TERMINAL_OPERATOR");
+    company("C2", "", "TERMINAL_OPERATOR");
+    for (const int offered : {2, 0}) {
+        EntryDialog dialog(context(), EntryList::TerminalOperators, EntryDialog::Mode::Add);
+        dialog.show();
+        EXPECT_EQ(dialog.findChild<QListWidget *>("srclist")->count(), offered);
+        if (!offered)
+            break;
+        click(dialog, "IncAllBtn");
+        dialog.accept();
+        EXPECT_FALSE(dialog.isVisible());
+    }
+    EXPECT_EQ(column("M_TRMNL", "TERMINAL_NAME"), QStringList({"", name.left(35)}));
+    EXPECT_EQ(column("M_TRMNL", "TERMINAL_EDI_ADDR"), QStringList({"C2", "C1"}));
+}
+
+TEST_F(DialogTest, EnterPressesTheButtonThatHasTheFocus)
+{
+    EntryDialog dialog(context(), EntryList::Containers, EntryDialog::Mode::Add);
+    dialog.show();
+    QApplication::setActiveWindow(&dialog);
+    auto *number = dialog.findChild<QLineEdit *>("wCntnrNo"), *seal = dialog.findChild<QLineEdit *>("wSealNo");
+    QTest::keyClicks(number, "A1");
+    auto *more = dialog.findChild<QPushButton *>("btbtnMore");
+    more->setFocus();
+    QTest::keyClick(more, Qt::Key_Return);
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_EQ(number->text(), "");
+    QTest::keyClicks(number, "A2");
+    seal->setFocus();
+    QTest::keyClick(seal, Qt::Key_Return);
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_EQ(column("M_CNTNR", "CNTNR_NO"), QStringList({"A1", "A2"}));
+}
+
 TEST_F(DialogTest, AReadOnlyPageWritesNothing)
 {
-    insertData("M_CNTNR", {{"UMR", "U1"}, {"CNTNR_NO", "ABCU1"}});
+    insertData("M_CNTNR", {{"UMR", "U1"}, {"CNTNR_NO", "ABCU1"}, {"VOL_TEU", 1.5}});
     DialogContext reading = context();
     reading.readOnly = true;
     QTimer::singleShot(0, [] {
         auto *dialog = QApplication::activeModalWidget();
         ASSERT_TRUE(dialog);
         EXPECT_TRUE(dialog->findChild<QLineEdit *>("wCntnrNo")->isReadOnly());
+        EXPECT_EQ(dialog->findChild<QLineEdit *>("wVol")->text(), "1.50");
         EXPECT_FALSE(dialog->findChild<QPushButton *>("btbtnMore")->isEnabled());
         static_cast<QDialog *>(dialog)->accept();
     });

@@ -5,11 +5,14 @@
 #include "vexo/manifest/editor/records.h"
 #include "vexo/manifest/vexo_main.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QComboBox>
+#include <QDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTest>
+#include <QTimer>
 
 namespace {
 
@@ -215,6 +218,39 @@ TEST_F(EditorTest, SearchesMatchWholeValuesUnlessAStarSaysOtherwise)
     insertData("M_CARGO", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_ID", 2}, {"GOOD_DESC", "AB1"}});
     frmCargoManifest->moveTo({Master, 3, 0, 1, 0});
     EXPECT_EQ(found("edtGSGoodsDesc", "A_1", "GOOD_DESC"), QStringList("A_1"));
+}
+
+TEST_F(EditorTest, AListShowsTheRowThatItsDialogSaved)
+{
+    insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"U", "A"}, {"U", "C"}});
+    updateData("M_CM", {{"STATUS", SetGenStatus(gsCompleted, 0)}}, key.where());
+    openCargoManifest("U")->moveTo({Containers});
+    QTimer::singleShot(0, [] {
+        auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+        QTest::keyClicks(dialog->findChild<QLineEdit *>("wCntnrNo"), "b");
+        dialog->accept();
+    });
+    auto *send = frmCargoManifest->findChild<QAction *>("tlbtnSend");
+    ASSERT_TRUE(send && send->isEnabled());
+    page<ListPage>().findChild<QAction *>("actnContainerAdd")->trigger();
+    EXPECT_EQ(page<ListPage>().rows().text("CNTNR_NO"), "B");
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(send->isEnabled()); // the manifest must be validated again
+}
+
+TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)
+{
+    openCargoManifest("U");
+    TNodePosData position {Master, 3, 0, 1};
+    position.Control = "wdbedtNotify2";
+    position.Action = 23;
+    position.Focus = {"frmNPInfo", "edtNPTel"};
+    updateData("M_CNSGNT", {{"NP1_NAME", "One"}, {"NP2_NAME", "Two"}}, key.where());
+    EXPECT_TRUE(frmCargoManifest->showFinding(position));
+    auto *party = frmCargoManifest->findChild<QDialog *>("frmNPInfo");
+    ASSERT_TRUE(party);
+    EXPECT_EQ(party->findChild<QLineEdit *>("edtNPName")->text(), "Two");
+    EXPECT_EQ(party->focusWidget(), party->findChild<QLineEdit *>("edtNPTel"));
 }
 
 TEST_F(EditorTest, LoadedStoresAreNumberedBehindThoseHeld)

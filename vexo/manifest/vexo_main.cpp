@@ -7,7 +7,6 @@
 #include "vexo/manifest/references.h"
 #include "vexo/validation/vexo_log_vmcm.h"
 
-#include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
 #include <QFile>
@@ -291,12 +290,10 @@ void TfrmCargoManifest::openDialog(const TNodePosData &position)
         return edit(EntryList::TerminalOperators);
     case 21:
     case 22:
-    case 23: {
-        const char *buttons[] = {"spdbtnCnor", "spdbtnCnee", "spdbtnNotifyParty"};
-        if (auto *button = page()->findChild<QAbstractButton *>(buttons[position.Action - 21]))
-            button->click();
+    case 23:
+        if (auto *consignment = qobject_cast<RecordPage *>(page()))
+            emit consignment->form().buttonClicked(position.Control);
         return;
-    }
     case 31:
         aVexo_common->adsM_EQPT.locate({"EQPT_ID"}, {position.FieldName});
         return;

@@ -6,7 +6,7 @@
 
 QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok, const char *cancel)
 {
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, dialog);
     okButton(buttons)->setObjectName(ok);
     okButton(buttons)->setDefault(true);
     buttons->button(QDialogButtonBox::Cancel)->setObjectName(cancel);
@@ -24,6 +24,5 @@ QPushButton *addButton(QDialogButtonBox *buttons, const char *name)
 {
     auto *button = buttons->addButton(QString(), QDialogButtonBox::ActionRole);
     button->setObjectName(name);
-    button->setAutoDefault(false);
     return button;
 }

@@ -8,4 +8,4 @@ class QPushButton;
 // OK, the default, and Cancel; their texts come from the dialog's caption file.
 QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok = "btbtnOK", const char *cancel = "btbtnCancel");
 QPushButton *okButton(const QDialogButtonBox *buttons);
-QPushButton *addButton(QDialogButtonBox *buttons, const char *name); // Enter never presses it unasked
+QPushButton *addButton(QDialogButtonBox *buttons, const char *name);

@@ -3,8 +3,8 @@
 //
 //     const DialogContext context {this, {"EMCM01", {umr}}, readOnly, [=](Transaction &t) { resetToPrepared(t, umr); }};
 //
-//     // Container, Forwarder and Terminal Operator pages: the list reads its rows again when true comes back.
-//     if (editEntry(context, EntryList::Containers, "ABCU1234567")) refresh();
+//     // Container, Forwarder and Terminal Operator pages: the list reads its rows again and shows the one saved.
+//     if (const auto key = editEntry(context, EntryList::Containers, "ABCU1234567")) refresh(*key);
 //
 //     // Small buttons beside fields: a list drops down and closes by itself; the choice comes to the function.
 //     pickCode(button, CodeTable::Ports, cnsgnt.text("LOAD_PORT"), [&](const QString &code) { cnsgnt.setText("LOAD_PORT", code); });
@@ -33,11 +33,11 @@ struct DialogContext
     QString table(const char *name) const; // "CNTNR" is M_CNTNR or DELTA_CNTNR
 };
 
-// ---- Rows of the flat lists. Each function reads and writes the database, not the page's dataset, and returns true when
-// rows may have changed. Add and edit reset the message to prepared before the dialog opens, unless it is read-only.
+// ---- Rows of the flat lists. Each function reads and writes the database, not the page's dataset. Add and edit return the
+// key of the row saved last, or nothing; they reset the message to prepared before the dialog opens, unless it is read-only.
 enum class EntryList { Containers, Forwarders, TerminalOperators };
-bool addEntry(const DialogContext &context, EntryList list); // forwarders and operators also from company profiles
-bool editEntry(const DialogContext &context, EntryList list, const QString &key); // false when there is no such row
+std::optional<QString> addEntry(const DialogContext &context, EntryList list); // also from company profiles
+std::optional<QString> editEntry(const DialogContext &context, EntryList list, const QString &key);
 bool deleteEntries(const DialogContext &context, EntryList list, const QStringList &keys); // asks first
 
 // ---- Bills

@@ -67,12 +67,13 @@ void EntryDialog::build()
             focusFirst();
         });
         // A company whose name is listed already isn't offered again.
+        const Table &table = Catalogue::instance().table(m_context.table(m_spec.table));
         QStringList known;
-        for (const Row row : selectRows(m_context.table(m_spec.table), m_context.message.where()))
+        for (const Row row : selectRows(table.name, m_context.message.where()))
             known << row.text(m_spec.known);
         QList<Row> companies;
         for (const Row company : selectRows("CMPY", companiesOf(m_spec.role), "NAME"))
-            if (!known.contains(company.text("NAME")))
+            if (!known.contains(profileText(company, "NAME", table, m_spec.known)))
                 companies << company;
         m_profiles->offer(companies);
         if (m_mode == Mode::ProfilesOnly) {
@@ -130,20 +131,23 @@ void EntryDialog::checkNew(const QString &key) const
         throw Error(m_texts(m_spec.exists, key));
 }
 
-void EntryDialog::copyProfile(const QString &company) const
+QString EntryDialog::copyProfile(const QString &company) const
 {
     const Row profile = selectRow("CMPY", {{"SID", company}});
     Fields fields {{m_row.table()->messageKey(), m_context.message.values.first()}};
     for (const auto &[column, source] : m_spec.profile)
-        fields << qMakePair(QString(column), profile.value(source));
-    checkNew(profile.text(m_spec.profile.first().second));
+        fields << qMakePair(QString(column), valueFromText(profileText(profile, source, *m_row.table(), column), Type::Text));
+    const QString key = fields.at(1).second.toString();
+    fields[1].second = key; // empty for a company without a name, never null
+    checkNew(key);
     insertData(m_row.table()->name, fields);
+    return key;
 }
 
 // Writes the typed row and copies the companies, all or nothing.
 bool EntryDialog::save(const QStringList &companies)
 {
-    QString action, key;
+    QString action, key, saved;
     try {
         m_form->flush();
         key = strip(m_row.text(m_spec.key));
@@ -156,13 +160,15 @@ bool EntryDialog::save(const QStringList &companies)
             if (m_new || (m_spec.exactKey ? key != m_originalKey : !sameText(key, m_originalKey)))
                 checkNew(key);
             m_row.updateBatch();
+            saved = key;
         } else if ((companies.isEmpty() && m_mode != Mode::ProfilesOnly) || !isBlankRow()) {
             if (m_tabs)
                 m_tabs->setCurrentWidget(m_entryPage);
             throw Error(m_texts(m_spec.missing));
         }
         for (const QString &company : companies)
-            copyProfile(company);
+            if (const QString copied = copyProfile(company); saved.isEmpty())
+                saved = copied;
         if (m_context.resetToPrepared)
             m_context.resetToPrepared(transaction);
         transaction.commit();
@@ -178,7 +184,7 @@ bool EntryDialog::save(const QStringList &companies)
             Host::instance().data->log(m_texts.in(gsSysLang, QString(m_spec.copied) + editorTexts(m_context.message).log,
                                            QVariantList {company} + logWords(m_context.message)),
                 "VEXO", "OPERATION", true);
-    m_saved = true;
+    m_savedKey = saved;
     return true;
 }
 

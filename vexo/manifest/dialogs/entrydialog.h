@@ -40,7 +40,7 @@ public:
     enum class Mode { Add, Edit, ProfilesOnly };
     EntryDialog(const DialogContext &context, EntryList list, Mode mode, const QString &key = {});
 
-    bool saved() const { return m_saved; } // at least once
+    std::optional<QString> savedKey() const { return m_savedKey; } // of the latest row; nothing when none was saved
 
     void accept() override;
 
@@ -50,7 +50,7 @@ private:
     bool save(const QStringList &companies);
     void addAnother();
     void checkNew(const QString &key) const;
-    void copyProfile(const QString &company) const;
+    QString copyProfile(const QString &company) const; // returns the new row's key
     bool isBlankRow() const;
     void log(const QString &action, const QString &key, const QString &failure = {}) const;
     void focusFirst();
@@ -62,7 +62,7 @@ private:
     DataSet m_row; // being entered
     bool m_new = true; // it isn't stored yet
     QString m_originalKey; // when it is
-    bool m_saved = false;
+    std::optional<QString> m_savedKey;
     QTabWidget *m_tabs = nullptr;
     QWidget *m_entryPage = nullptr;
     ProfilePicker *m_profiles = nullptr;
@@ -88,3 +88,5 @@ QVariantList logWords(const MessageKey &message);
 
 // Companies with a role, or all that are kept as companies for "Company".
 Where companiesOf(const QString &role);
+// What a message's row takes of a profile: its columns are shorter.
+QString profileText(const Row &company, const char *source, const Table &table, const QString &column);

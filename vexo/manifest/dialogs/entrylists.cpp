@@ -141,6 +141,13 @@ Where companiesOf(const QString &role)
     return Where().raw("SID IN (SELECT SID FROM CMPY_ROLE" + having.clause() + ")", having.values());
 }
 
+QString profileText(const Row &company, const char *source, const Table &table, const QString &column)
+{
+    const QString text = company.text(source);
+    const int width = table.column(column).width;
+    return width ? text.left(width) : text;
+}
+
 namespace {
 
 // Whoever opens a row to change it takes the message back to prepared, whatever the dialog's outcome.
@@ -159,27 +166,27 @@ bool begin(const DialogContext &context)
     return true;
 }
 
-bool run(const DialogContext &context, EntryList list, EntryDialog::Mode mode, const QString &key = {})
+std::optional<QString> run(const DialogContext &context, EntryList list, EntryDialog::Mode mode, const QString &key = {})
 {
     if (!begin(context))
-        return false;
+        return {};
     EntryDialog dialog(context, list, mode, key);
     dialog.exec();
-    return dialog.saved();
+    return dialog.savedKey();
 }
 
 }
 
-bool addEntry(const DialogContext &context, EntryList list)
+std::optional<QString> addEntry(const DialogContext &context, EntryList list)
 {
-    return !context.readOnly && run(context, list, EntryDialog::Mode::Add);
+    return context.readOnly ? std::nullopt : run(context, list, EntryDialog::Mode::Add);
 }
 
-bool editEntry(const DialogContext &context, EntryList list, const QString &key)
+std::optional<QString> editEntry(const DialogContext &context, EntryList list, const QString &key)
 {
     const EntryListSpec &spec = entryListSpec(list);
     if (!countRows(context.table(spec.table), context.message.where().is(spec.key, key)))
-        return false;
+        return {};
     return run(context, list, EntryDialog::Mode::Edit, key);
 }
 
@@ -187,7 +194,7 @@ bool loadForwarders(const DialogContext &context)
 {
     EntryDialog dialog(context, EntryList::Forwarders, EntryDialog::Mode::ProfilesOnly);
     dialog.exec();
-    return dialog.saved();
+    return dialog.savedKey().has_value();
 }
 
 bool deleteEntries(const DialogContext &context, EntryList list, const QStringList &keys)

@@ -4,7 +4,7 @@
 #include "commkit/Popup.h"
 #include "platform/ui/form.h"
 #include "vexo/manifest/dialogs/buttons.h"
-#include "vexo/manifest/dialogs/dialogs.h"
+#include "vexo/manifest/dialogs/entrydialog.h"
 #include "vexo_comm/hint.h"
 
 #include <QAbstractButton>
@@ -62,10 +62,11 @@ int kindOf(Party party)
     return party == Party::Consignor ? Cnor : party == Party::Consignee ? Cnee : Notify;
 }
 
+// Parties live in fewer countries than ports do; the validation accepts no others.
 CodeList countries(const QString &)
 {
     CodeList list;
-    for (const Row row : selectRows("COUNTRY", {{"LANG_ID", gsUserLang}}, "DESCRIPTION"))
+    for (const Row row : selectRows("COUNTRY", {{"LANG_ID", gsUserLang}, {"TYPE", "I"}}, "CODE"))
         list << CodeItem {row.text("CODE"), row.text("DESCRIPTION")};
     return list;
 }
@@ -184,7 +185,7 @@ void PartyPopup::copyCompany(const Row &company)
 {
     for (const PartyField *field : std::as_const(m_fields))
         if (*field->profile)
-            m_entry.setText(column(field->column), company.text(field->profile));
+            m_entry.setText(column(field->column), profileText(company, field->profile, *m_entry.table(), column(field->column)));
 }
 
 // A party of which only the name is known takes the rest from the company profile of that name.

@@ -54,7 +54,6 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
         for (const auto &[name, action] : {std::pair {"btnSearch", &PickList::search}, {"btnReset", &PickList::reset}}) {
             auto *press = new QPushButton;
             press->setObjectName(name);
-            press->setAutoDefault(false);
             connect(press, &QPushButton::clicked, this, action);
             line->addWidget(press);
         }

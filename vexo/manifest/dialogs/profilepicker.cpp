@@ -36,7 +36,6 @@ ProfilePicker::ProfilePicker(QWidget *parent) : QWidget(parent)
     const auto button = [&](const char *name, const char *sign, QListWidget *from, QListWidget *to, bool all) {
         auto *press = new QPushButton(sign);
         press->setObjectName(name);
-        press->setAutoDefault(false);
         press->setFixedWidth(44);
         connect(press, &QPushButton::clicked, this, [=, this] { move(from, to, all); });
         column->addWidget(press);
@@ -45,6 +44,8 @@ ProfilePicker::ProfilePicker(QWidget *parent) : QWidget(parent)
     m_include = {button("IncludeBtn", ">", m_available, m_chosen, false), button("IncAllBtn", ">>", m_available, m_chosen, true)};
     m_exclude = {button("ExcludeBtn", "<", m_chosen, m_available, false), button("ExAllBtn", "<<", m_chosen, m_available, true)};
     column->addStretch();
+    connect(m_available, &QListWidget::itemDoubleClicked, this, [this] { move(m_available, m_chosen, false); });
+    connect(m_chosen, &QListWidget::itemDoubleClicked, this, [this] { move(m_chosen, m_available, false); });
     setFocusProxy(m_available);
     updateButtons();
 }
@@ -64,6 +65,7 @@ void ProfilePicker::offer(const QList<Row> &companies)
         item->setData(Sid, sid);
         item->setData(Name, name);
     }
+    m_available->setCurrentRow(0);
     updateButtons();
 }
 

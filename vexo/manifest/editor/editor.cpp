@@ -372,6 +372,7 @@ bool ManifestEditor::showFinding(const TNodePosData &position)
         if (!position.Control.isEmpty())
             page()->focusField(position.Control);
     }
+    const QScopedValueRollback focus(m_focus, position.Focus);
     if (position.Action > 0)
         openDialog(position);
     return true;
@@ -379,9 +380,11 @@ bool ManifestEditor::showFinding(const TNodePosData &position)
 
 DialogContext ManifestEditor::dialogContext()
 {
-    return {.owner = this, .message = m_message, .readOnly = m_readOnly, .resetToPrepared = [this](Transaction &t) {
-                resetStatus(t);
-            }};
+    const auto reset = [this](Transaction &t) {
+        resetStatus(t);
+        QMetaObject::invokeMethod(this, &ManifestEditor::statusChanged, Qt::QueuedConnection); // once it is committed
+    };
+    return {.owner = this, .message = m_message, .readOnly = m_readOnly, .resetToPrepared = reset, .focus = m_focus};
 }
 
 // ---- Closing

@@ -24,8 +24,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
         [this] {
             if (m_spec.level >= 0)
                 m_editor.addRecord(m_spec.level);
-            else if (addEntry(m_editor.dialogContext(), m_spec.entries))
-                m_editor.reload();
+            else
+                showSaved(addEntry(m_editor.dialogContext(), m_spec.entries));
         },
         records ? Always : WhenEditable);
     command(
@@ -205,10 +205,16 @@ void ListPage::open()
 
 bool ListPage::open(const QString &key)
 {
-    const bool changed = editEntry(m_editor.dialogContext(), m_spec.entries, key);
-    if (changed)
-        m_editor.reload();
-    return changed;
+    return showSaved(editEntry(m_editor.dialogContext(), m_spec.entries, key));
+}
+
+bool ListPage::showSaved(const std::optional<QString> &key)
+{
+    if (!key)
+        return false;
+    m_editor.reload();
+    m_rows.locate({m_rows.table()->key.last()}, {*key});
+    return true;
 }
 
 void ListPage::remove()

@@ -95,6 +95,7 @@ public:
 
 private:
     void remove();
+    bool showSaved(const std::optional<QString> &key); // reads the rows again and goes to that one; false when there is none
     void resetCriteria();
     QString criterion(const CriterionSpec &spec) const;
 

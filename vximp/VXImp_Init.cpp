@@ -62,6 +62,16 @@ void import(const QString &path, const QString &user, const Row &chosen, Finding
 
 }
 
+QStringList faultsOf(const QString &errorLog, int most)
+{
+    QStringList faults = errorLog.split("\n\r");
+    if (faults.first().endsWith("===="))
+        faults.removeFirst();
+    if (const int more = int(faults.size()) - most; most && more > 0)
+        faults = faults.mid(0, most) << texts("MORE_FAULTS", more);
+    return faults;
+}
+
 QString failedFilePath(const QString &path)
 {
     return ErrPath.isEmpty() ? QString() : ErrPath + QDate::currentDate().toString("yyyyMMdd") + "/" + QFileInfo(path).fileName();

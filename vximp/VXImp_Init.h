@@ -20,6 +20,9 @@ struct ImportResult
 ImportResult ImportFile(
     const QString &path, const QString &user, const QString &umr = {}, const QString &sid = {}, const Progress &progress = {});
 
+// The faults of an error log one by one, without its heading; a message box takes the first ones.
+QStringList faultsOf(const QString &errorLog, int most = 0);
+
 // <ErrPath>YYYYMMDD/<name>, where a file that failed today lies; empty without an error folder.
 QString failedFilePath(const QString &path);
 bool moveToErrorFolder(const QString &path);

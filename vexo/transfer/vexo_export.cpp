@@ -172,6 +172,8 @@ void TfrmVexo_Export::setState(State state)
     if (state != State::Ready)
         btnCancel->setText(texts(state == State::Exporting ? "CAP_CANCEL" : "CAP_CLOSE"));
     if (state == State::Finished) {
+        layout()->activate();
+        adjustSize();
         btnCancel->setEnabled(true);
         btnCancel->setDefault(true);
         btnCancel->setFocus();

@@ -5,15 +5,15 @@
 #include "vexo_comm/vexo_common.h"
 #include "vximp/VXImp_Init.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDir>
 #include <QPointer>
 #include <QProgressBar>
-#include <QRegularExpression>
 #include <QSaveFile>
 #include <QScopeGuard>
 #include <QStringEncoder>
 #include <QThread>
+#include <QTimer>
 
 ImportSteps importSteps;
 
@@ -72,7 +72,7 @@ void Run::import(const Progress &progress)
     }
     report(texts.log("SYS_IMPORT_SIGN_ERR", m_file));
     fail(result.errorLog);
-    m_boxes << texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", result.errorLog);
+    m_boxes << texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", faultsOf(result.errorLog, 15).join("\n"));
 }
 
 void Run::validate()
@@ -188,6 +188,15 @@ void SetAutoSignMsgFail(const QString &reason)
     signFailure = reason;
 }
 
+// A dialog may hold what the import would change, and a validation must not lose its manifest.
+static void whenNoDialogWaits(const std::function<void()> &work)
+{
+    if (QApplication::activeModalWidget())
+        QTimer::singleShot(500, qApp, [work] { whenNoDialogWaits(work); });
+    else
+        whenValidationEnds(work);
+}
+
 void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progress, bool sign, bool *done)
 {
     const auto run = [=, bar = QPointer<QProgressBar>(progress)] {
@@ -209,8 +218,7 @@ void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progre
             qWarning("Import of %s: %s", qPrintable(file), error.what());
         }
     };
-    QMetaObject::invokeMethod(
-        qApp, [run] { whenValidationEnds(run); }, Qt::QueuedConnection);
+    QTimer::singleShot(0, qApp, [run] { whenNoDialogWaits(run); });
 }
 
 bool runImportQueue(const std::function<void(const QString &)> &print)
@@ -234,9 +242,7 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
         Run run(row.text("FLATFILE"), aVexo_common->GetUsrID(), sign);
         const bool well = run.start({});
         allWell &= well;
-        QStringList reasons = run.reason().split(QRegularExpression("[\r\n]+"), Qt::SkipEmptyParts);
-        reasons.removeIf([](const QString &line) { return line.startsWith("===="); });
-        print(QFileInfo(row.text("FLATFILE")).fileName() + ": " + (well ? run.umr() : reasons.join(" ")));
+        print(QFileInfo(row.text("FLATFILE")).fileName() + ": " + (well ? run.umr() : faultsOf(run.reason()).join(" ")));
     }
     return allWell;
 }

@@ -2,12 +2,13 @@
 
 #include "commkit/captions.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/filedialog.h"
 #include "vexo_comm/vexo_common.h"
 #include "vximp/VXImp_Init.h"
 
 #include <QCoreApplication>
 #include <QDialog>
-#include <QFileDialog>
+
 #include <QFileInfo>
 #include <QLabel>
 #include <QProgressBar>
@@ -18,8 +19,6 @@
 namespace {
 
 const Texts texts("vexo_manualImport.lng");
-
-constexpr int shownFaults = 15;
 
 // What the file says of itself, by attribute name in small letters.
 QHash<QString, QString> readKeys(const QString &path)
@@ -133,11 +132,7 @@ bool Manual_import(const QString &file, const Row &manifest, QWidget *parent)
         MessageDlgC(texts("MSG_IMPORT_SUCCESS"), mtInformation);
         return true;
     }
-    // The first faults are enough to start with; all of them are in the system log.
-    QStringList faults = result.errorLog.split("\n\r").mid(1);
-    if (faults.size() > shownFaults)
-        faults = faults.mid(0, shownFaults) << texts("MORE_FAULTS", int(faults.size()) - shownFaults);
-    MessageDlgC(texts("MSG_IMPORT_FAIL") + "\n\n" + faults.join("\n"), mtError);
+    MessageDlgC(texts("MSG_IMPORT_FAIL") + "\n\n" + faultsOf(result.errorLog, 15).join("\n"), mtError);
     return false;
 }
 
@@ -157,7 +152,7 @@ bool loadFromFile(const QString &umr, QWidget *parent, QString file)
             }
         });
         if (file.isEmpty())
-            file = QFileDialog::getOpenFileName(parent, texts("CAP_OPEN"), ImportPath, texts("FILTER") + " (*.xml *.XML)");
+            file = askForFile(parent, texts("CAP_OPEN"), ImportPath, texts("FILTER") + " (*.xml *.XML)");
         if (file.isEmpty())
             return false;
         const Row manifest = selectRow("MSG_VEXO", message.where());

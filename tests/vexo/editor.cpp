@@ -178,6 +178,13 @@ TEST_F(EditorTest, DeletingTheLastRecordTakesItsFolder)
     EXPECT_TRUE(selectRow("M_TREE", outlineRow(key, bills)).toBool("HAS_CHILD"));
 }
 
+TEST_F(EditorTest, ABillThatLacksConsignmentsHasNoFolderToGoTo)
+{
+    openCargoManifest("U");
+    EXPECT_TRUE(frmCargoManifest->LocateCMTreeItem({.L0 = Master, .L1 = 1, .L2 = 0}));
+    EXPECT_EQ(frmCargoManifest->node(), NodePath({Master, 1}));
+}
+
 TEST_F(EditorTest, CaptionsNameTheHouseReferences)
 {
     insertData("M_CNSGNT", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 7}, {"HSE_REF1", "A"}, {"HSE_REF3", "C"}});

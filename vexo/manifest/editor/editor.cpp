@@ -358,7 +358,9 @@ bool ManifestEditor::deleteRecords(int level, const QList<int> &numbers)
 
 bool ManifestEditor::showFinding(const TNodePosData &position)
 {
-    const NodePath node {position.L0, position.L1, position.L2, position.L3, position.L4, position.L5};
+    NodePath node {position.L0, position.L1, position.L2, position.L3, position.L4, position.L5};
+    if (node.number() == 0 && !m_outline->find(node).isValid())
+        node = node.parent(); // a record without any below it has no folder for them
     if (node != m_node && !m_outline->find(node).isValid()) {
         MessageDlgC(m_spec.texts("MSG_NO_DATA"), mtInformation);
         return false;

@@ -9,7 +9,6 @@
 #include "host/mainwindow.h"
 #include "host/security/installkeys.h"
 #include "host/security/keystore.h"
-#include "platform/data/records.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -81,14 +80,12 @@ void createFirstUser()
     createUser(user, given.password.isEmpty() ? ask("Password: ", true) : given.password);
 }
 
-int setUp(const QString &folder, bool demo, const QStringList &files)
+int setUp(const QString &folder, bool demo, const QStringList &)
 {
     protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
     const int added = setUpDatabase();
     if (demo)
         fillDemo();
-    for (const QString &file : files)
-        writeRecordsFile(file);
     if (!hasUsers() && (!demo || loginFromEnvironment().isGiven()))
         createFirstUser();
     std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready, " << added
@@ -198,8 +195,7 @@ struct CommandLine
     int (*run)(const QString &folder, bool demo, const QStringList &arguments);
 };
 constexpr CommandLine commandLines[] {
-    {"setup", "[setup FILE...]",
-        "Create or upgrade the data folder and its database, and write the rows of the files, such as your company's.", 0, setUp},
+    {"setup", "[setup]", "Create or upgrade the data folder and its database.", 0, setUp},
     {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, importFiles},
     {"install", "[install FILE NAME]",
         "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "

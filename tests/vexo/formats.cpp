@@ -52,6 +52,7 @@ TEST_F(DatabaseTest, TextChecksNameTheCharacters)
     readCharacterMap();
     EXPECT_EQ(ChkUnicode(QString::fromUtf8("Toys, 玩具。")), "");
     EXPECT_EQ(ChkUnicode("a\nb"), heading + "line break");
+    EXPECT_EQ(ChkUnicode(QString::fromUtf8("Toys 🧸")), heading + QString::fromUtf8("🧸"));
     QFile map(ServerPath + "vexo_char.map");
     ASSERT_TRUE(map.open(QIODevice::WriteOnly));
     map.write("0041\r\n0042\r\n");

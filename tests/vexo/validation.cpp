@@ -255,6 +255,17 @@ TEST_F(ValidationTest, EachRuleHasItsText)
     }
 }
 
+TEST_F(ValidationTest, AManifestHasItsLimits)
+{
+    load("CM");
+    const QString numbers = "WITH RECURSIVE n(i) AS (SELECT 2 UNION ALL SELECT i + 1 FROM n WHERE i < 30001) SELECT UMR, 1, i";
+    db.run("INSERT INTO M_CNSGNT (UMR, MASTER_ID, CON_ID) " + numbers + " FROM n, M_CM");
+    db.run("INSERT INTO M_CARGO (UMR, MASTER_ID, CON_ID, CARGO_ID) " + numbers + ", 1 FROM n, M_CM");
+    EXPECT_EQ(validate().log().left(120).section('\n', 0, 5),
+        "NODE_MANIFEST\n\tCNSGNT_MAX_EXCEED 30000\n\tCARGO_MAX_EXCEED 30000\n"
+        "NODE_MASTER\n\tBL0001\n\t\tCNSGNT_MMAX_EXCEED 30000");
+}
+
 TEST_F(ValidationTest, FindingsLeadToTheirField)
 {
     load("CM");

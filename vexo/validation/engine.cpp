@@ -104,10 +104,13 @@ void Run::examineAll()
         m_stopped = true;
     Record record(*this);
     read(record, *top, top->rows.first());
+    Node node;
     for (const auto &section : top->inner) {
         if (m_stopped)
             break;
-        Node node {.level = section->level};
+        // Neighbours with one title are one section of the log.
+        if (!node.level || QLatin1String(node.level->section) != QLatin1String(section->level->section))
+            node = {.level = section->level};
         node.position.L0 = section->level->L0;
         examine(*section, record, node);
     }

@@ -132,10 +132,13 @@ QString offending(const QString &text, Allowed allowed, bool nameLineBreaks = tr
 {
     QStringList items;
     bool lineBreak = false;
-    for (const QChar c : text) {
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const QChar c = text.at(i);
         if (allowed(c))
             continue;
-        if (!nameLineBreaks || (c != '\n' && c != '\r'))
+        if (c.isHighSurrogate()) // half of a character: both are shown, or the user sees neither
+            items << text.mid(i++, 2);
+        else if (!nameLineBreaks || (c != '\n' && c != '\r'))
             items << QString(c);
         else if (!std::exchange(lineBreak, true))
             items << texts("ERR_STR_ENTER");

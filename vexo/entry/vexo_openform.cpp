@@ -200,7 +200,9 @@ void TfrmOpenVexoMsg::showSummary()
 
 void TfrmOpenVexoMsg::refresh()
 {
-    if (!m_type.isEmpty())
+    if (ntbkVexo->currentWidget() == m_summary)
+        m_summary->refresh();
+    else if (!m_type.isEmpty())
         showMessages(m_type);
 }
 

@@ -1,6 +1,7 @@
 #include "vexo/transfer/vexo_import.h"
 
 #include "commkit/CustDialogs.h"
+#include "vexo/entry/vexo_openform.h"
 #include "vexo/transfer/importqueue.h"
 #include "vexo_comm/vexo_common.h"
 #include "vximp/VXImp_Init.h"
@@ -211,6 +212,8 @@ void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progre
                     bar->setValue(percent);
                 QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
             });
+            if (frmOpenVexoMsg && !one.umr().isEmpty())
+                frmOpenVexoMsg->refresh();
             if (!isUnattended())
                 for (const QString &box : one.boxes())
                     MessageDlgC(box, mtError);

@@ -185,6 +185,21 @@ TEST_F(EditorTest, ABillThatLacksConsignmentsHasNoFolderToGoTo)
     EXPECT_EQ(frmCargoManifest->node(), NodePath({Master, 1}));
 }
 
+TEST_F(EditorTest, Statement2HasTheActualDate)
+{
+    updateData("M_CM", {{"ACTEST", "E"}}, key.where());
+    openCargoManifest("U");
+    QTimer::singleShot(0, [] {
+        auto *settings = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        ASSERT_TRUE(settings);
+        QTest::keyClick(settings->findChild<QComboBox *>("cmbxStatement"), Qt::Key_Down);
+        settings->accept();
+    });
+    page().findChild<QAction *>("actnGeneralAdvanced")->trigger();
+    const Row manifest = selectRow("M_CM", key.where());
+    EXPECT_EQ(manifest.text("STATEMENT") + manifest.text("ACTEST"), "2A");
+}
+
 TEST_F(EditorTest, CaptionsNameTheHouseReferences)
 {
     insertData("M_CNSGNT", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 7}, {"HSE_REF1", "A"}, {"HSE_REF3", "C"}});

@@ -143,8 +143,8 @@ constexpr FieldSpec headerFields[] = {
 constexpr FieldRule headerRules[] = {
     {.control = "wRefNo", .mandatory = always},
     {.control = "wShipDate", .mandatory = always},
-    // Statement 2 always has the actual date.
-    {.control = "dbchxEstimate", .shown = [](const Facts &f) { return !f.headerIs("STATEMENT", {"2"}); }},
+    // Statement 2 always has the actual date; a tick from elsewhere can be taken away.
+    {.control = "dbchxEstimate", .shown = [](const Facts &f) { return !f.headerIs("STATEMENT", {"2"}) || f.text("dbchxEstimate") == "E"; }},
     {.control = "wdbedtCallSign",
         .shown = [](const Facts &f) { return f.filled("wdbedtCallSign") || f.filled("wdbedtVesselName") || (ocean(f) && !f.filled("wdbedtVesselID")); },
         .mandatory = [](const Facts &f) { return ocean(f) && !f.filled("wdbedtVesselID"); }},

@@ -59,7 +59,10 @@ void saveSettings(ManifestEditor &editor, DataSet &header)
     for (const char *column : {"STATEMENT", "TXPRT_MODE", "IO_BOUND"})
         if (header.isNull(column))
             header.setValue(column, now.value(column));
-    if (header.text("STATEMENT") != "2" || now.toBool("STATEIISENT"))
+    if (header.text("STATEMENT") != "2")
+        return;
+    header.setText("ACTEST", "A"); // its date is always the actual one
+    if (now.toBool("STATEIISENT"))
         return;
     for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
         updateData(table, {{"AMEND", false}}, editor.message().where());

@@ -102,7 +102,7 @@ constexpr Rule general[] {
     {All, "IO_BOUND", {}, blank, "1950", advanced("cmbxIOBound")},
     {All, "IO_BOUND", {filled}, isNot("I|O"), "1951", advanced("cmbxIOBound")},
     {All, "SHIP_DATE", {}, blank, "2000", at("wShipDate")},
-    {CM, "ACTEST", {of("STATEMENT", is("2"))}, isNot("A"), "2002"},
+    {CM, "ACTEST", {of("STATEMENT", is("2"))}, isNot("A"), "2002", at("dbchxEstimate")},
     {CM, "ACTEST", {of("STATEMENT", isNot("2"))}, isNot("A|E"), "SHIP_DATE_IND_INV", at("dbchxEstimate")},
 
     {CM, "LST_PORT", {surface, filled, isNot("XXXXX")}, notIn(Ports), "2401", at("wLastPort")},

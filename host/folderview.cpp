@@ -6,8 +6,10 @@
 #include "vexo_comm/messagetypes.h"
 
 #include <QAbstractTableModel>
+#include <QFileInfo>
 #include <QHeaderView>
 #include <QLabel>
+#include <QScrollArea>
 #include <QSortFilterProxyModel>
 #include <QTableView>
 #include <QVBoxLayout>
@@ -57,6 +59,19 @@ const QList<FolderColumn> trashColumns {
     {"COL_DELETED_ON", 18, [](const Row &entry) { return moment(entry.value("DEL_DATETIME")); }},
 };
 
+QString importState(const Row &entry)
+{
+    const int status = entry.toInt("STATUS");
+    return texts(status == 4 ? "IMPORT_FAILED" : status == 1 ? "IMPORT_RUNNING" : "IMPORT_WAITING");
+}
+
+const QList<FolderColumn> importColumns {
+    {"COL_FILE", 40, [](const Row &entry) { return QFileInfo(entry.text("FLATFILE")).fileName(); }},
+    {"COL_STATE", 16, importState},
+    {"COL_QUEUED_ON", 24, [](const Row &entry) { return moment(entry.value("PREPARE_DATE")); }},
+    {"COL_QUEUED_BY", 12, [](const Row &entry) { return entry.text("UID"); }},
+};
+
 }
 
 class FolderModel : public QAbstractTableModel
@@ -67,7 +82,16 @@ public:
     void show(const QString &folder)
     {
         beginResetModel();
-        columns = folder == "TRASH" ? trashColumns : outboxColumns;
+        columns = folder == "IMPORT" ? importColumns : folder == "TRASH" ? trashColumns : outboxColumns;
+        if (folder == "IMPORT")
+            rows = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}}, "PREPARE_DATE DESC, FLATFILE");
+        else
+            readMessages(folder);
+        endResetModel();
+    }
+
+    void readMessages(const QString &folder)
+    {
         // In the trash an entry lies under the code of its message type.
         QVariantList codes;
         if (folder == "TRASH")
@@ -83,7 +107,6 @@ public:
             "SELECT L.*, F.FLDR_CODE, F.DEL_USERNAME, F.DEL_DATETIME FROM MSG_FLDR F JOIN MSG_LOG L ON L.UR = F.UR"
                 + where.clause() + " ORDER BY L.UR DESC",
             where.values(), {"MSG_LOG", "MSG_FLDR"});
-        endResetModel();
     }
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : rows.size(); }
@@ -140,13 +163,17 @@ FolderView::FolderView(QWidget *parent) : QWidget(parent)
     m_details->setObjectName("lblDetails");
     m_details->setTextInteractionFlags(Qt::TextSelectableByMouse);
     m_details->setAlignment(Qt::AlignTop | Qt::AlignLeft);
-    m_details->setMinimumHeight(m_details->fontMetrics().lineSpacing() * 5);
     m_details->setWordWrap(true);
+    auto *details = new QScrollArea; // a manifest file may have hundreds of faults
+    details->setWidgetResizable(true);
+    details->setFrameShape(QFrame::NoFrame);
+    details->setFixedHeight(m_details->fontMetrics().lineSpacing() * 8);
+    details->setWidget(m_details);
 
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(m_title);
     layout->addWidget(m_list, 1);
-    layout->addWidget(m_details);
+    layout->addWidget(details);
 
     connect(m_list, &QTableView::activated, this, [this] { run(Command::Open); });
     connect(m_list->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] {
@@ -174,15 +201,15 @@ void FolderView::refresh()
 {
     if (m_folder.isEmpty())
         return;
-    QSet<int> selected;
+    QSet<QString> selected;
     for (const Row &entry : selection())
-        selected << entry.toInt("UR");
+        selected << keyOf(entry);
     const int place = m_list->currentIndex().row();
     m_model->show(m_folder);
     m_empty->setVisible(m_model->rows.isEmpty());
     QItemSelection again;
     for (int i = 0; i < m_sorted->rowCount(); ++i)
-        if (selected.contains(m_model->rows.at(m_sorted->mapToSource(m_sorted->index(i, 0)).row()).toInt("UR")))
+        if (selected.contains(keyOf(m_model->rows.at(m_sorted->mapToSource(m_sorted->index(i, 0)).row()))))
             again.select(m_sorted->index(i, 0), m_sorted->index(i, m_sorted->columnCount() - 1));
     if (!again.isEmpty())
         m_list->selectionModel()->setCurrentIndex(again.first().topLeft(), QItemSelectionModel::NoUpdate);
@@ -204,11 +231,19 @@ QList<Row> FolderView::selection() const
 void FolderView::showDetails()
 {
     const QList<Row> entries = selection();
-    m_details->setText(entries.size() == 1 ? entries.first().text("DETAILS") : QString());
+    const QString text = entries.size() == 1 ? entries.first().text(m_folder == "IMPORT" ? "REMARKS" : "DETAILS") : QString();
+    m_details->setText(QString(text).replace("\n\r", "\n"));
+}
+
+QString FolderView::keyOf(const Row &entry) const
+{
+    return entry.text(m_folder == "IMPORT" ? "FLATFILE" : "UR");
 }
 
 QString FolderView::summary() const
 {
+    if (m_folder == "IMPORT")
+        return texts("CAP_FILE_COUNT", m_model->rows.size());
     return m_model->rows.size() == 1 ? texts("CAP_ONE_MESSAGE") : texts("CAP_MESSAGE_COUNT", m_model->rows.size());
 }
 
@@ -217,6 +252,8 @@ Commands FolderView::enabledCommands() const
     const QList<Row> entries = selection();
     if (entries.isEmpty() || !hasService("VEXO"))
         return {};
+    if (m_folder == "IMPORT")
+        return Command::Delete;
     const DataManager &data = *Host::instance().data;
     Commands commands = entries.size() == 1 ? Command::Open : Commands();
     QHash<QString, bool> mayDelete; // asked once for each company
@@ -239,6 +276,8 @@ void FolderView::run(Command command)
         restore(entries);
     else if (m_folder == "TRASH")
         deleteForGood(entries);
+    else if (m_folder == "IMPORT")
+        removeFiles(entries);
     else
         removeSignatures(entries);
     refresh();
@@ -278,6 +317,15 @@ void FolderView::removeSignatures(const QList<Row> &entries)
         return;
     for (const Row &entry : entries)
         send("DEL_SIGN", entry);
+}
+
+void FolderView::removeFiles(const QList<Row> &entries)
+{
+    if (MessageDlgC(texts("ASK_REMOVE_FILES", int(entries.size())), mtConfirmation, mbYesNo) != mrYes)
+        return;
+    for (const Row &entry : entries)
+        callService("VEXO", {"DEL_IMP_MSG", entry.text("FLATFILE")});
+    callService("VEXO", {"UPDATE_QUEUE"});
 }
 
 // A deleted message is restored before it opens, and a signed one loses its signature: what was signed must not change.

@@ -1,4 +1,4 @@
-// The folders Outbox and Trash: what lies in them, and taking it out again.
+// The folders Outbox, Trash and Import: what lies in them, and taking it out again.
 #pragma once
 
 #include "platform/data/rows.h"
@@ -17,10 +17,11 @@ class FolderView : public QWidget, public FolderManager
 public:
     explicit FolderView(QWidget *parent = nullptr);
 
-    void open(const QString &folder); // "OUTBOX" or "TRASH"
+    void open(const QString &folder); // "OUTBOX", "TRASH" or "IMPORT"
     void refresh() override; // keeps the selection
     void run(Command command);
-    // Open opens; Undelete restores; Delete takes the signature off in the outbox and deletes for good in the trash.
+    // Open opens; Undelete restores; Delete takes the signature off in the outbox, deletes for good in the trash, and takes
+    // manifest files out of the import queue.
     Commands enabledCommands() const;
     QString summary() const; // for the status line
     QTableView *list() const { return m_list; }
@@ -34,6 +35,8 @@ private:
     void restore(const QList<Row> &entries);
     void deleteForGood(const QList<Row> &entries);
     void removeSignatures(const QList<Row> &entries);
+    void removeFiles(const QList<Row> &entries);
+    QString keyOf(const Row &entry) const;
     void openMessage(const Row &entry);
 
     QString m_folder;

@@ -169,6 +169,7 @@ void MainWindow::buildTree()
         add(type.outgoing ? outgoing : incoming, names(type.code), type.code, type.tag);
     add(nullptr, texts("CAP_OUTBOX"), "OUTBOX", "outbox");
     add(nullptr, texts("CAP_TRASH"), "TRASH", "trash");
+    add(nullptr, texts("CAP_IMPORT"), "IMPORT", "imported");
     m_tree->expandAll();
     connect(m_tree, &QTreeWidget::currentItemChanged, this, &MainWindow::showNode);
 }
@@ -191,7 +192,7 @@ QString MainWindow::node() const
 
 bool MainWindow::showsFolder() const
 {
-    return node() == "OUTBOX" || node() == "TRASH";
+    return node() == "OUTBOX" || node() == "TRASH" || node() == "IMPORT";
 }
 
 void MainWindow::showNode(QTreeWidgetItem *item)

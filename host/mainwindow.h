@@ -38,7 +38,7 @@ private:
     void create(const QString &messageType);
     void showNode(QTreeWidgetItem *node);
     void showCommands();
-    QString node() const; // "VEXO", a message type, "OUTBOX" or "TRASH"
+    QString node() const; // "VEXO", a message type, "OUTBOX", "TRASH" or "IMPORT"
     bool showsFolder() const;
 
     QTreeWidget *m_tree;

@@ -2,9 +2,11 @@
 #include "commkit/CustDialogs.h"
 #include "host/folderview.h"
 #include "platform/data/records.h"
+#include "platform/data/routines.h"
 #include "tests/support/database.h"
 
 #include <QAction>
+#include <QLabel>
 #include <QTableView>
 #include <QTreeWidget>
 
@@ -122,6 +124,18 @@ TEST_F(Window, TheTrashGivesBackAndDeletesForGood)
     data.rights = [](const QString &, Right right) { return right != Right::Delete; };
     window.folders()->refresh();
     EXPECT_EQ(enabled(window), QStringList());
+}
+
+TEST_F(Window, TheImportQueueTellsWhyAFileFailed)
+{
+    insertData("IMPORT_Q", {{"FLATFILE", "/in/a.xml"}, {"SRVC_ID", "VEXO"}, {"STATUS", 4}, {"REMARKS", "No carrier."}});
+    MainWindow window;
+    show(window, "Import Queue");
+    EXPECT_EQ(window.folders()->findChild<QLabel *>("lblDetails")->text(), "No carrier.");
+    EXPECT_EQ(enabled(window), QStringList("DELETE"));
+    const MessageAnswers answers {mrYes};
+    trigger(window, "DELETE");
+    EXPECT_EQ(asked, QStringList({"DEL_IMP_MSG|/in/a.xml", "UPDATE_QUEUE"}));
 }
 
 TEST_F(Window, ASignedMessageLosesItsSignatureBeforeItOpens)

@@ -73,7 +73,7 @@ void Run::import(const Progress &progress)
     }
     report(texts.log("SYS_IMPORT_SIGN_ERR", m_file));
     fail(result.errorLog);
-    m_boxes << texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", faultsOf(result.errorLog, 15).join("\n"));
+    m_boxes << texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", faultsOf(result.errorLog, 8).join("\n"));
 }
 
 void Run::validate()
@@ -214,6 +214,8 @@ void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progre
             });
             if (frmOpenVexoMsg && !one.umr().isEmpty())
                 frmOpenVexoMsg->refresh();
+            if (FolderManager *folders = Host::instance().folders)
+                folders->refresh();
             if (!isUnattended())
                 for (const QString &box : one.boxes())
                     MessageDlgC(box, mtError);

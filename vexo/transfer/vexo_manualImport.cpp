@@ -132,7 +132,7 @@ bool Manual_import(const QString &file, const Row &manifest, QWidget *parent)
         MessageDlgC(texts("MSG_IMPORT_SUCCESS"), mtInformation);
         return true;
     }
-    MessageDlgC(texts("MSG_IMPORT_FAIL") + "\n\n" + faultsOf(result.errorLog, 15).join("\n"), mtError);
+    MessageDlgC(texts("MSG_IMPORT_FAIL") + "\n\n" + faultsOf(result.errorLog, 8).join("\n"), mtError);
     return false;
 }
 

@@ -184,6 +184,8 @@ FolderView::FolderView(QWidget *parent) : QWidget(parent)
 
 void FolderView::open(const QString &folder)
 {
+    if (folder == m_folder)
+        return refresh();
     m_folder = folder;
     m_title->setText(texts("CAP_" + folder));
     m_empty->setText(texts("EMPTY_" + folder));
@@ -255,14 +257,15 @@ Commands FolderView::enabledCommands() const
     if (m_folder == "IMPORT")
         return Command::Delete;
     const DataManager &data = *Host::instance().data;
-    Commands commands = entries.size() == 1 ? Command::Open : Commands();
-    QHash<QString, bool> mayDelete; // asked once for each company
+    const bool trash = m_folder == "TRASH";
+    const Commands one = entries.size() == 1 ? Command::Open : Commands();
+    QHash<QString, bool> asked; // once for each company
     for (const Row &entry : entries)
-        if (const QString id = company(entry); !mayDelete.contains(id))
-            mayDelete[id] = data.accessAllowed("VEXO", id, m_folder == "TRASH" ? Right::Delete : Right::Sign);
-    if (!mayDelete.values().contains(false))
-        commands |= m_folder == "TRASH" ? Commands(Command::Delete) | Command::Undelete : Commands(Command::Delete);
-    return commands;
+        if (const QString id = company(entry); !asked.contains(id))
+            asked[id] = data.accessAllowed("VEXO", id, trash ? Right::Delete : Right::Sign);
+    if (asked.values().contains(false))
+        return trash ? Commands() : one; // opening restores a deleted message
+    return one | Command::Delete | (trash ? Command::Undelete : Commands());
 }
 
 void FolderView::run(Command command)

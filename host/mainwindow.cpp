@@ -235,8 +235,9 @@ void MainWindow::setStatusText(int pane, const QString &text)
     }
     if (pane == listPane)
         m_listText = text;
-    m_status.at(pane)->setText(pane == listPane && showsFolder() ? m_folders->summary() : text);
-    m_status.at(pane)->setVisible(!text.isEmpty());
+    const QString shown = pane == listPane && showsFolder() ? m_folders->summary() : text;
+    m_status.at(pane)->setText(shown);
+    m_status.at(pane)->setVisible(!shown.isEmpty());
 }
 
 void MainWindow::setEnabledCommands(Commands commands)

@@ -122,7 +122,7 @@ TEST_F(Window, TheTrashGivesBackAndDeletesForGood)
     EXPECT_EQ(asked, QStringList({"DELETE_TRASH_MSG|2|EMQU01|||GOVERNMENT|ACME|G1|QY1", "DELETE_TRASH_MSG|1|EMCM01|6M07CLZI100019||ACME|GOVERNMENT||V001"}));
 
     data.rights = [](const QString &, Right right) { return right != Right::Delete; };
-    window.folders()->refresh();
+    list->selectRow(0);
     EXPECT_EQ(enabled(window), QStringList());
 }
 

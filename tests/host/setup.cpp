@@ -69,7 +69,7 @@ TEST_F(Installation, AnEmptyFolderBecomesAnInstallation)
     Connection::instance().close();
     openDataFolder(home);
     EXPECT_TRUE(hasUsers() && isUpToDate());
-    EXPECT_FALSE(QFile::permissions(home + "/ovra.key") & QFile::ReadOther);
+    EXPECT_FALSE((QFile::permissions(home + "/ovra.key") | QFile::permissions(home)) & QFile::ReadOther);
 }
 
 TEST_F(Installation, TheServerFileKeepsItsPasswordEncrypted)

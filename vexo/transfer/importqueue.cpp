@@ -50,6 +50,18 @@ void recoverQueue()
             deleteData("IMPORT_Q", {{"FLATFILE", row.text("FLATFILE")}});
 }
 
+void record(const QString &path)
+{
+    try {
+        insertData("IMPORT_Q",
+            {{"FLATFILE", path}, {"PREPARE_DATE", CurrentDT()}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
+                {"STATUS", importWaiting}, {"UID", aVexo_common->GetUsrID()}});
+    } catch (const Error &) {
+        if (countRows("IMPORT_Q", {{"FLATFILE", path}}) == 0)
+            throw; // else another workstation was first
+    }
+}
+
 }
 
 bool isUnattended()
@@ -95,9 +107,7 @@ void UpdateImportQ()
                     QStringLiteral("Filename too long. The length should be less than %1").arg(longestPath - ImportPath.size()));
             if (!QFile(path).open(QIODevice::ReadOnly) || isBeingWritten(file) || countRows("IMPORT_Q", {{"FLATFILE", path}}))
                 continue;
-            insertData("IMPORT_Q",
-                {{"FLATFILE", path}, {"PREPARE_DATE", CurrentDT()}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
-                    {"STATUS", importWaiting}, {"UID", aVexo_common->GetUsrID()}});
+            record(path);
         }
     } catch (const Error &error) {
         const QString what = "Error in reading Flat File " + path;

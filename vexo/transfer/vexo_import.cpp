@@ -23,7 +23,6 @@ namespace {
 const Texts texts("vexo_import.lng");
 
 bool running = false;
-QString signFailure; // reported while an unattended signing runs
 
 // One file's way from the queue to a manifest that is valid and, on request, signed.
 class Run
@@ -127,17 +126,14 @@ void Run::sign()
         m_boxes << texts("MSG_SERIAL_PWD");
         return;
     }
-    signFailure.clear();
     try {
         if (const SignResult result = importSteps.sign({"EMCM01", {m_umr}}); result.outcome != SignResult::Signed)
-            signFailure = result.reason;
+            fail(result.reason);
     } catch (const std::exception &error) {
         const QString reason = QString::fromUtf8(error.what());
         report(texts.log("SYS_SIGN_ERR", m_umr, reason), "SECURITY");
-        signFailure = texts("SYS_SIGN_ERR", m_umr, reason);
+        fail(texts("SYS_SIGN_ERR", m_umr, reason));
     }
-    if (!signFailure.isEmpty())
-        fail(signFailure);
 }
 
 bool Run::start(const Progress &progress)
@@ -182,11 +178,6 @@ ValidationResult validateUnattended(const QString &umr)
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
         return true;
     });
-}
-
-void SetAutoSignMsgFail(const QString &reason)
-{
-    signFailure = reason;
 }
 
 // A dialog may hold what the import would change, and a validation must not lose its manifest.

@@ -18,9 +18,6 @@ void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progre
 // Takes a file out of the queue for the user, or (with a reason) marks it as failed.
 void DeleteImportMsg(const QString &file, const QString &reason = {}, bool success = true);
 
-// The signing's own report of a failure during an unattended run.
-void SetAutoSignMsgFail(const QString &reason);
-
 // The whole queue without a screen: one line for each file, "name: reference" or "name: reason". True when all went well.
 bool runImportQueue(const std::function<void(const QString &line)> &print);
 

@@ -110,7 +110,6 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     rows->addLayout(head);
     cell.label = new QLabel(QStringLiteral(" "), cell.box);
     cell.label->setObjectName(spec.label);
-    cell.label->setContentsMargins(0, 0, 2, 0); // an underlined letter stands apart from the next, which the width ignores
     head->addWidget(cell.label);
     cell.mark = new QLabel(QStringLiteral("*"), cell.box);
     cell.mark->setObjectName(spec.mark);

@@ -249,6 +249,7 @@ TEST_F(EditorTest, AListShowsTheRowThatItsDialogSaved)
     openCargoManifest("U")->moveTo({Containers});
     QTimer::singleShot(0, [] {
         auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+        EXPECT_FALSE(frmCargoManifest->close()); // it would take the dialog with it
         QTest::keyClicks(dialog->findChild<QLineEdit *>("wCntnrNo"), "b");
         dialog->accept();
     });

@@ -3,6 +3,7 @@
 #include "vexo/manifest/editor/page.h"
 #include "vexo/manifest/editor/records.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QLabel>
 #include <QScopedValueRollback>
@@ -403,6 +404,10 @@ void ManifestEditor::closeEvent(QCloseEvent *event)
     event->ignore();
     if (m_moving || !mayClose())
         return;
+    // The end of the session closes windows below their open dialogs too.
+    for (const QWidget *dialog = QApplication::activeModalWidget(); dialog; dialog = dialog->parentWidget())
+        if (dialog == this)
+            return;
     {
         const QScopedValueRollback moving(m_moving, true);
         if (!leavePage(true))

@@ -57,7 +57,11 @@ constexpr GridColumn cargoColumns[] = {
 constexpr CriterionSpec cargoCriteria[] = {
     {.control = "edtGSGoodsDesc", .columns = "GOOD_DESC", .label = "GOOD_DESC_DISPLAYLABEL"},
     {.control = "edtGSMarkNo", .columns = "MARKS_NOS", .label = "MARKS_NOS_DISPLAYLABEL"},
-    {.control = "edtPackType", .columns = "CAR_PKGTYPE", .label = "CAR_PKGTYPE_DISPLAYLABEL"},
+    {.control = "edtPackType",
+        .columns = "CAR_PKGTYPE",
+        .label = "CAR_PKGTYPE_DISPLAYLABEL",
+        .button = "spdbtnPackTypeSearch",
+        .codes = CodeTable::Packages},
     {.control = "cmbxGSContainerized", .columns = "CONTAINERIZED", .label = "CONTAINERIZED_DISPLAYLABEL", .items = "True,False"},
 };
 

@@ -30,6 +30,11 @@ ProfilePicker::ProfilePicker(QWidget *parent) : QWidget(parent)
     m_available = list("srclist", "lblSrcList", 0);
     m_chosen = list("DstList", "lblDstList", 2);
 
+    m_none = new QLabel;
+    m_none->setObjectName("lblNoProfiles");
+    m_none->setWordWrap(true);
+    layout->addWidget(m_none, 2, 0, 1, 3);
+
     auto *column = new QVBoxLayout;
     layout->addLayout(column, 1, 1);
     column->addStretch();
@@ -66,6 +71,7 @@ void ProfilePicker::offer(const QList<Row> &companies)
         item->setData(Name, name);
     }
     m_available->setCurrentRow(0);
+    m_none->setVisible(companies.isEmpty());
     updateButtons();
 }
 

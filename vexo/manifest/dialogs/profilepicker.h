@@ -4,6 +4,7 @@
 #include <QStringList>
 #include <QWidget>
 
+class QLabel;
 class QListWidget;
 class QPushButton;
 class Row;
@@ -26,5 +27,6 @@ private:
     void updateButtons();
 
     QListWidget *m_available, *m_chosen;
+    QLabel *m_none; // says why nothing is offered
     QList<QPushButton *> m_include, m_exclude;
 };

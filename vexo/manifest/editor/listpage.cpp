@@ -9,6 +9,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 namespace {
@@ -65,7 +66,20 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
         }
         control->setObjectName(criterion.control);
         label->setBuddy(control);
-        column->addWidget(control);
+        auto *line = new QHBoxLayout;
+        line->setSpacing(2);
+        line->addWidget(control, 1);
+        column->addLayout(line);
+        if (auto *edit = qobject_cast<QLineEdit *>(control); edit && *criterion.button) {
+            auto *pick = new QToolButton(cell);
+            pick->setObjectName(criterion.button);
+            pick->setText(QStringLiteral("..."));
+            connect(pick, &QToolButton::clicked, edit, [=, codes = criterion.codes] {
+                edit->setFocus();
+                pickCode(pick, codes, edit->text(), [edit](const QString &code) { edit->setText(code); });
+            });
+            line->addWidget(pick);
+        }
         flow->add(cell, 3);
     }
     auto *buttons = new QWidget(m_criteria);

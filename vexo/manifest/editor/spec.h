@@ -99,6 +99,8 @@ struct CriterionSpec
     const char *items = ""; // codes of a drop-down
     const char *condition = ""; // what the one choice of a drop-down adds to the search, in place of a column
     int join = 0; // 1 and above: the list needs that many of its joins
+    const char *button = ""; // object name of a "..." button that offers `codes`
+    CodeTable codes = {};
 };
 
 // Rows of another table beside those of the list; each join builds on the one before it.

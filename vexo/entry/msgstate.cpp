@@ -2,7 +2,7 @@
 
 namespace {
 
-enum class Obstacle { NoRight, Deleted, TotalLock, AnyLock, OnItsWay, NotReady };
+enum class Obstacle { NoRight, Deleted, TotalLock, AnyLock, OnItsWay, NotReady, NotValid, Signed };
 
 struct Rule
 {
@@ -27,11 +27,22 @@ constexpr Rule rules[] {
     {Act::Sign,   Obstacle::AnyLock,   {"MSG_LOCKED1",       mtError}},
     {Act::Sign,   Obstacle::Deleted,   {"MSG_DELETED3",      mtError}},
     {Act::Sign,   Obstacle::NoRight,   {"MSG_NO_RIGHT_SIGN", mtError}},
+
+    {Act::Export, Obstacle::NoRight,   {"MSG_NO_RIGHT_OPEN", mtError}},
+    {Act::Export, Obstacle::NotValid,  {"MSG_INCOMPLETE2",   mtError}},
+    {Act::Export, Obstacle::AnyLock,   {"MSG_LOCKED2",       mtError}},
+    {Act::Export, Obstacle::Deleted,   {"MSG_DELETED3",      mtError}},
+
+    {Act::Load,   Obstacle::NoRight,   {"MSG_NO_RIGHT_OPEN", mtError}},
+    {Act::Load,   Obstacle::Deleted,   {"MSG_DELETED3",      mtError}},
+    {Act::Load,   Obstacle::AnyLock,   {"MSG_LOCKED3",       mtError}},
+    {Act::Load,   Obstacle::OnItsWay,  {"MSG_LOAD_SIGNED",   mtError}},
+    {Act::Load,   Obstacle::Signed,    {"MSG_LOAD_SIGNED",   mtError}},
 };
 
 constexpr Right rightOf(Act act)
 {
-    return act == Act::Open ? Right::OpenOrCreate : act == Act::Delete ? Right::Delete : Right::Sign;
+    return act == Act::Delete ? Right::Delete : act == Act::Sign ? Right::Sign : Right::OpenOrCreate;
 }
 
 bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageState &state, Rights &rights)
@@ -45,6 +56,8 @@ bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageSt
     case Obstacle::AnyLock: return state.totalLock || state.inUse;
     case Obstacle::OnItsWay: return onItsWay;
     case Obstacle::NotReady: return onItsWay || !IsGeneralStatus(gsCompleted, state.status);
+    case Obstacle::NotValid: return !IsGeneralStatus(gsCompleted, state.status) && !IsGeneralStatus(gsACK, state.status);
+    case Obstacle::Signed: return IsGeneralStatus(gsSigned, state.status);
     }
     return true;
 }

@@ -10,6 +10,8 @@
 #include "vexo/entry/newmessage.h"
 #include "vexo/entry/summary.h"
 #include "vexo/signing/vexo_SignMsg.h"
+#include "vexo/transfer/vexo_export.h"
+#include "vexo/transfer/vexo_manualImport.h"
 
 #include <QHeaderView>
 #include <QLabel>
@@ -41,6 +43,8 @@ const MenuRow menuRows[] {
     {"mntmRcdOpen", "open", QKeySequence::InsertParagraphSeparator, &TfrmOpenVexoMsg::openSelected, Command::Open},
     {"mntmRcdDelete", "delete", QKeySequence::Delete, &TfrmOpenVexoMsg::deleteSelected, Command::Delete},
     {"mntmRcdSign", "sign", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::signSelected, Command::Sign},
+    {"mntmRcdExport", "export", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::exportSelected, {}},
+    {"mntmRcdLoadFromXML", "imported", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::loadSelected, {}},
     {"mntmRcdSelectAll", "", QKeySequence::SelectAll, &TfrmOpenVexoMsg::SelectAllRecord, {}},
 };
 
@@ -170,6 +174,11 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
             pmunRcd->findChild<QAction *>(row.name)->setEnabled(m_commands.testFlag(*row.command));
     pmunRcd->findChild<QAction *>("mntmRcdNew")->setEnabled(newMessageType(m_type) && canOpen(m_type));
     pmunRcd->findChild<QAction *>("mntmRcdSelectAll")->setEnabled(wdbgrdOpenFrm->list().rowCount() > 0);
+    const qsizetype chosen = m_type == "EMCM01" ? selected().size() : 0; // only manifests travel as files
+    for (const auto &[name, fits] : {std::pair {"mntmRcdExport", chosen > 0}, {"mntmRcdLoadFromXML", chosen == 1}}) {
+        pmunRcd->findChild<QAction *>(name)->setVisible(m_type == "EMCM01");
+        pmunRcd->findChild<QAction *>(name)->setEnabled(fits);
+    }
     m_columns->menuAction()->setVisible(*listType(m_type).menu);
     pmunRcd->popup(at);
 }
@@ -288,6 +297,36 @@ void TfrmOpenVexoMsg::deleteSelected()
         else
             MessageDlgC(texts("MSG_CANT_DEL", name), mtInformation);
     }
+    refresh();
+}
+
+bool TfrmOpenVexoMsg::mayPass(Act act, const MessageKey &message) const
+{
+    Rights rights;
+    const MessageType &type = ::messageType(message.type);
+    const Refusal *reason = refusal(act, type, MessageState::now(message), rights);
+    if (reason)
+        MessageDlgC(texts(reason->key, messageName(m_type, selectRow(type.table, message.where()))), reason->box);
+    return !reason;
+}
+
+void TfrmOpenVexoMsg::exportSelected()
+{
+    QStringList umrs;
+    for (const MessageKey &message : selected()) {
+        if (!mayPass(Act::Export, message))
+            return;
+        umrs << message.text();
+    }
+    if (!umrs.isEmpty())
+        exportManifests(umrs, window());
+}
+
+void TfrmOpenVexoMsg::loadSelected()
+{
+    const QList<MessageKey> messages = selected();
+    if (messages.size() == 1 && mayPass(Act::Load, messages.first()))
+        loadFromFile(messages.first().text(), window());
     refresh();
 }
 

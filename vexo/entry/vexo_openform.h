@@ -29,6 +29,8 @@ public:
     void openSelected();
     void deleteSelected();
     void signSelected();
+    void exportSelected(); // manifests, into files
+    void loadSelected(); // an amendment from a file, in the manifest's place
     void SelectAllRecord();
     void newMessage(const QString &messageType);
     void newOfThisType();
@@ -39,6 +41,7 @@ private:
     void buildColumnMenu();
     void popUp(const QPoint &at);
     void OnSelectedStatusChange();
+    bool mayPass(Act act, const MessageKey &message) const; // else the user has been told why not
     bool confirmDelete(const QList<MessageKey> &messages) const;
 
     QString m_type;

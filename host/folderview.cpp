@@ -264,7 +264,7 @@ Commands FolderView::enabledCommands() const
         if (const QString id = company(entry); !asked.contains(id))
             asked[id] = data.accessAllowed("VEXO", id, trash ? Right::Delete : Right::Sign);
     if (asked.values().contains(false))
-        return trash ? Commands() : one; // opening restores a deleted message
+        return one;
     return one | Command::Delete | (trash ? Command::Undelete : Commands());
 }
 
@@ -331,21 +331,10 @@ void FolderView::removeFiles(const QList<Row> &entries)
     callService("VEXO", {"UPDATE_QUEUE"});
 }
 
-// A deleted message is restored before it opens, and a signed one loses its signature: what was signed must not change.
+// The module looks at rights, locks and signatures itself, as it does for its own list.
 void FolderView::openMessage(const Row &entry)
 {
-    const MessageType &type = messageType(entry.text("MSG_ID"));
-    bool allowed = false;
-    callService("VEXO", {"SRVC_ACCESS_ALLOW", "OPEN", entry.text("SID"), entry.text("RID"), QString(type.code), QVariant::fromValue(&allowed)});
-    if (!allowed) {
-        MessageDlgC(texts("MSG_NO_RIGHT"), mtError);
-        return;
-    }
-    const bool trash = m_folder == "TRASH";
-    if (MessageDlgC(texts(trash ? "ASK_RESTORE_OPEN" : "ASK_UNSIGN_OPEN"), mtConfirmation, mbYesNo) != mrYes)
-        return;
-    send(trash ? "UNDELETE_MSG" : "DEL_SIGN", entry);
-    const QString key = sameText(type.code, "EMCM01") ? entry.text("UXR") : entry.text("REF_NO");
-    callService("VEXO", {"DIRECT_OPEN_MSG", entry.toInt("UR"), entry.text("ICR"), entry.text("SID"), key, entry.text("RID"),
-        QString(type.code), 0, entry.text("REF_NO"), QString(type.code)});
+    const QString type = entry.text("MSG_ID"), key = type == "EMCM01" ? entry.text("UXR") : entry.text("REF_NO");
+    callService("VEXO", {"DIRECT_OPEN_MSG", entry.toInt("UR"), entry.text("ICR"), entry.text("SID"), key, entry.text("RID"), type, 0,
+        entry.text("REF_NO"), type});
 }

@@ -21,8 +21,6 @@ protected:
             for (const QVariant &argument : arguments)
                 words << argument.toString();
             asked << words.join('|');
-            if (arguments.first() == "SRVC_ACCESS_ALLOW")
-                *arguments.at(5).value<bool *>() = mayOpen;
         });
         writeRecords(R"(
 MSG_LOG
@@ -78,7 +76,6 @@ MSG_LOG
     void trigger(const MainWindow &window, const char *name) { window.findChild<QAction *>(QString("mntm") + name)->trigger(); }
 
     QStringList asked;
-    bool mayOpen = true;
 };
 
 TEST_F(Window, AsksTheModuleForTheListOfTheNodeChosen)
@@ -123,7 +120,7 @@ TEST_F(Window, TheTrashGivesBackAndDeletesForGood)
 
     data.rights = [](const QString &, Right right) { return right != Right::Delete; };
     list->selectRow(0);
-    EXPECT_EQ(enabled(window), QStringList());
+    EXPECT_EQ(enabled(window), QStringList("OPEN"));
 }
 
 TEST_F(Window, TheImportQueueTellsWhyAFileFailed)
@@ -138,18 +135,14 @@ TEST_F(Window, TheImportQueueTellsWhyAFileFailed)
     EXPECT_EQ(asked, QStringList({"DEL_IMP_MSG|/in/a.xml", "UPDATE_QUEUE"}));
 }
 
-TEST_F(Window, ASignedMessageLosesItsSignatureBeforeItOpens)
+TEST_F(Window, TheOutboxOpensMessagesAndRemovesSignatures)
 {
     MainWindow window;
     show(window, "Outbox");
     ASSERT_EQ(window.folders()->list()->model()->rowCount(), 1); // not that of a hidden company
     EXPECT_EQ(enabled(window), QStringList({"OPEN", "DELETE"}));
     MessageAnswers answers {mrYes};
-    mayOpen = false;
     trigger(window, "OPEN");
-    EXPECT_EQ(asked.size(), 1);
-    mayOpen = true;
-    asked.clear();
-    trigger(window, "OPEN");
-    EXPECT_EQ(asked.mid(1), QStringList({"DEL_SIGN|3|EMMT01|||OTHER|GOVERNMENT||7", "DIRECT_OPEN_MSG|3||OTHER|7|GOVERNMENT|EMMT01|0|7|EMMT01"}));
+    trigger(window, "DELETE");
+    EXPECT_EQ(asked, QStringList({"DIRECT_OPEN_MSG|3||OTHER|7|GOVERNMENT|EMMT01|0|7|EMMT01", "DEL_SIGN|3|EMMT01|||OTHER|GOVERNMENT||7"}));
 }

@@ -16,16 +16,12 @@ const Texts files("VXImp_Import_vx.lng");
 
 constexpr int deepestNesting = 32; // more than any manifest needs
 
-const Column &columnOf(const Table &table, int column)
-{
-    return table.columns.at(column);
-}
-
 // An attribute with its column looked up, once for all files.
 struct Target
 {
     const ManifestAttribute *attribute;
     int column; // -1: checked only
+    const Column *definition;
 };
 
 struct Layout
@@ -41,8 +37,10 @@ const QList<Layout> &layouts()
         QList<Layout> made;
         for (const ManifestElement &element : manifestElements()) {
             Layout layout {&element, &Catalogue::instance().table(element.table), {}};
-            for (const ManifestAttribute &attribute : element.attributes)
-                layout.targets << Target {&attribute, *attribute.column ? layout.table->indexOf(attribute.column) : -1};
+            for (const ManifestAttribute &attribute : element.attributes) {
+                const int column = *attribute.column ? layout.table->indexOf(attribute.column) : -1;
+                layout.targets << Target {&attribute, column, column < 0 ? nullptr : &layout.table->columns.at(column)};
+            }
             made << layout;
         }
         return made;
@@ -247,13 +245,13 @@ void Reader::readElement(const Layout &layout, const QXmlStreamAttributes &attri
                 continue;
             const QString value = written.value().toString();
             const QString kept = target.attribute->keep == Keep::TrimRight ? withoutTrailingBlanks(value) : value;
-            if (target.column >= 0 && columnOf(*layout.table, target.column).name == "AMEND")
+            if (std::string_view(target.attribute->column) == "AMEND")
                 amended = value;
             if (target.attribute->form.kind == ValueForm::Date && ++dates == 2)
                 finding("MUTIPLE_SHIP_DT", {});
             meet(layout, *target.attribute, kept);
             if (check(layout, *target.attribute, written.name(), value) && target.column >= 0)
-                m_cells.append({target.column, stored(kept, *target.attribute, columnOf(*layout.table, target.column))});
+                m_cells.append({target.column, stored(kept, *target.attribute, *target.definition)});
             ++next;
             break;
         }
@@ -415,7 +413,7 @@ void Reader::keep(const Layout &layout)
         Records &parent = top ? manifest : m_file.of(manifestElement(element.parent).table);
         const int parentRow = top ? 0 : m_open[size_t(element.parent)] - 1;
         for (int i = 0; i < layout.table->columns.size(); ++i) {
-            const Column &column = columnOf(*layout.table, i);
+            const Column &column = layout.table->columns.at(i);
             if (!column.key)
                 break; // the key comes first
             if (!column.counter.isEmpty()) {

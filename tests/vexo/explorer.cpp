@@ -2,11 +2,13 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/sectionlist.h"
 #include "vexo/entry/messagegrid.h"
+#include "vexo/entry/msgopen.h"
 #include "vexo/entry/msgtrash.h"
 #include "vexo/entry/newmessage.h"
 #include "vexo/entry/vexo_openform.h"
 
 #include <QAction>
+#include <QCoreApplication>
 #include <QFile>
 #include <QHeaderView>
 #include <QMenu>
@@ -181,6 +183,40 @@ TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
     EXPECT_EQ(manifest().toInt("STATUS"), 3);
     EXPECT_EQ(countRows("MSG_LOG") + countRows("MSG_FLDR"), 0);
     EXPECT_TRUE(data.entries.filter("FAILED").size() == 1) << qPrintable(data.entries.join("\n"));
+}
+
+TEST_F(ExplorerTest, OpeningHeedsTheMessagesState)
+{
+    const auto add = [](const char *umr, int status, const Fields &fields = {}) {
+        insertData("M_CM", Fields {{"UMR", umr}, {"SID", "S1"}, {"TXPRT_MODE", "1"}, {"STATUS", status}} + fields);
+        return MessageKey {"EMCM01", {umr}};
+    };
+    const auto refused = [](const MessageKey &message) {
+        const MessageAnswers answers {mrNo};
+        EXPECT_EQ(openMessage(message), nullptr);
+        return answers.messages().join("|");
+    };
+    const MessageKey signedOne = add("A1", 7), other = add("A2", 3);
+    common.InsertMsgFldr(common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", ""), "OUTBOX");
+    EXPECT_TRUE(refused(add("A3", 15)).contains("on its way"));
+    EXPECT_TRUE(refused(add("A4", 3, {{"TOTALLOCK", true}})).contains("locked"));
+    EXPECT_TRUE(refused(add("A5", 3, {{"DELETED", true}})).contains("deleted"));
+    EXPECT_TRUE(refused(signedOne).contains("signature"));
+    EXPECT_EQ(selectRow("M_CM", signedOne.where()).toInt("STATUS"), 7);
+    data.rights = [](const QString &, Right right) { return right != Right::OpenOrCreate; };
+    EXPECT_TRUE(refused(other).contains("no right"));
+    data.rights = [](const QString &, Right) { return true; };
+
+    const MessageAnswers answers {mrYes};
+    QPointer<QWidget> window = openMessage(signedOne);
+    ASSERT_TRUE(window);
+    EXPECT_EQ(selectRow("M_CM", signedOne.where()).toInt("STATUS") & 4, 0);
+    EXPECT_EQ(countRows("MSG_LOG"), 0);
+    EXPECT_EQ(openMessage(other), window.data()); // which still shows the first one
+    EXPECT_TRUE(answers.messages().last().contains("working on another"));
+    closeMessageWindows();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(window);
 }
 
 TEST_F(ExplorerTest, ANoticeAndItsVoucherStayTogether)

@@ -4,6 +4,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QToolTip>
@@ -117,7 +118,8 @@ void MessageGrid::open(const QString &messageType)
             order = line.sort == "ASC" ? Qt::AscendingOrder : Qt::DescendingOrder;
         }
 
-    m_loading = true;
+    QScopedValueRollback loading(m_loading, true);
+    const int fromLeft = same ? horizontalScrollBar()->value() : 0;
     m_list->open(messageType, sort, order);
     {
         const QSignalBlocker sorted(horizontalHeader());
@@ -128,6 +130,7 @@ void MessageGrid::open(const QString &messageType)
         restore(selected, current, row, fromTop);
     else if (m_list->rowCount() > 0)
         selectRow(0);
+    horizontalScrollBar()->setValue(fromLeft);
     m_loading = false;
     emit selectionMoved();
 }
@@ -174,12 +177,10 @@ QList<int> MessageGrid::selectedRows() const
 
 void MessageGrid::select(const MessageKey &message)
 {
+    const QString id = message.text();
     for (int row = 0; row < m_list->rowCount(); ++row)
-        if (m_list->id(row) == message.text()) {
-            selectRow(row);
-            scrollTo(currentIndex());
-            return;
-        }
+        if (m_list->id(row) == id)
+            return selectRow(row), scrollTo(currentIndex());
 }
 
 // ---------------------------------------------------------------- columns
@@ -257,9 +258,10 @@ void MessageGrid::showColumn(const QString &field, bool shown)
     const int column = m_list->columnOf(field);
     if (column < 0 || !m_list->hasValues(column))
         return;
-    m_loading = true; // on its way out, the column has no width
-    setColumnHidden(column, !shown);
-    m_loading = false;
+    {
+        const QScopedValueRollback loading(m_loading, true); // on its way out, the column has no width
+        setColumnHidden(column, !shown);
+    }
     keepLayout();
 }
 

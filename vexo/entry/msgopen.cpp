@@ -54,17 +54,6 @@ QWidget *show(const MessageWindow &one, const MessageKey &message, bool isNew)
     return window;
 }
 
-// A signed message that hasn't left yet may be changed, but then its signature has to go.
-bool mayBreakSignature(const MessageKey &message, int status)
-{
-    if (!IsGeneralStatus(gsSigned, status) || IsGeneralStatus(gsSent, status))
-        return true;
-    if (MessageDlgC(texts("MSG_OPEN_SIGNED1") + "\n" + texts("MSG_OPEN_SIGNED2"), mtConfirmation, mbYesNo) != mrYes)
-        return false;
-    removeSignature(message);
-    return true;
-}
-
 }
 
 bool canOpen(const QString &messageType)
@@ -107,18 +96,33 @@ QWidget *openMessage(const MessageKey &message, OpenedFrom from)
         MessageDlgC(text, box);
         return nullptr;
     };
-    try {
-        MessageState state = MessageState::now(message);
+    Rights rights;
+    MessageState state;
+    const auto isRefused = [&] {
+        state = MessageState::now(message);
         if (from == OpenedFrom::Folder && header.exists())
             state.deleted = false; // what lies in the trash can be looked at there
-        Rights rights;
-        if (const Refusal *reason = refusal(Act::Open, type, state, rights))
-            return refuse(texts(reason->key, name), reason->box);
-        if (!mayBreakSignature(message, state.status))
+        const Refusal *reason = refusal(Act::Open, type, state, rights);
+        if (reason)
+            refuse(texts(reason->key, name), reason->box);
+        return reason != nullptr;
+    };
+    try {
+        if (isRefused())
+            return nullptr;
+        // A signed message that hasn't left yet may be changed, but then its signature has to go.
+        const bool breaksSignature = IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status);
+        if (breaksSignature
+            && MessageDlgC(texts("MSG_OPEN_SIGNED1") + "\n" + texts("MSG_OPEN_SIGNED2"), mtConfirmation, mbYesNo) != mrYes)
             return nullptr;
         const Lock lock = Lock::take(type.lock + header.text(type.reference));
         if (!lock)
             return refuse(texts("SYS_CANT_OPEN_MSG", name), mtError);
+        if (breaksSignature) {
+            if (isRefused()) // it may have been sent while the user thought
+                return nullptr;
+            removeSignature(message);
+        }
         QWidget *window = show(*one, message, false);
         if (window)
             logAction(entry, true);

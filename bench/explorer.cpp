@@ -36,20 +36,29 @@ int main(int argc, char **argv)
     QList<QVariantList> rows;
     const QDateTime day = QDateTime::fromString("2026-01-01T00:00:00", Qt::ISODate);
     for (int i = 0; i < 100000; ++i)
-        rows << QVariantList {QString("6M07CLZI1%1").arg(i, 5, 10, QChar('0')), QString("COMPANY%1").arg(i % 20), 3, "V" + QString::number(i),
-            "Northern Star", "9401233", "1", "I", "1", "9", day.addDays(i % 365), day.addSecs(i * 60), "U1"};
-    insertRows("M_CM", {"UMR", "SID", "STATUS", "MFT_REF_NO", "VESSEL_NAME", "VESSEL_ID", "STATEMENT", "IO_BOUND", "TXPRT_MODE",
-                           "MSG_FUNC", "SHIP_DATE", "MODIFIEDDT", "MODIFIEDUID"}, rows);
+        rows << QVariantList {QString("6M07CLZI1%1").arg(i, 5, 10, QChar('0')), QString("COMPANY%1").arg(i % 20), 3,
+            "V" + QString::number(i), "Northern Star", "9401233", "1", "I", "1", "9", day.addDays(i % 365), day.addSecs(i * 60),
+            "U1"};
+    insertRows("M_CM",
+        {"UMR", "SID", "STATUS", "MFT_REF_NO", "VESSEL_NAME", "VESSEL_ID", "STATEMENT", "IO_BOUND", "TXPRT_MODE", "MSG_FUNC",
+            "SHIP_DATE", "MODIFIEDDT", "MODIFIEDUID"},
+        rows);
 
     TfrmOpenVexoMsg explorer;
     explorer.resize(1000, 700);
     explorer.show();
-    compare("open the list of 100,000 manifests", 2, [&] {
+    compare(
+        "open the list of 100,000 manifests", 2,
+        [&] {
             explorer.showMessages("EMCM01");
             explorer.grab();
-        }, "loop over its query", [] {
-            QSqlQuery query = Connection::instance().run("SELECT CR_NAME, SID, IO_BOUND, IMPORT, DUPLICATE, MODIFIEDUID, MODIFIEDDT, "
-                "TOTALLOCK, LOCK_USR, MFT_REF_NO, SHIP_DATE, STATEMENT, STATUS, UMR, CALL_SIGN, VESSEL_ID, VESSEL_NAME, MSG_FUNC, "
+        },
+        "loop over its query",
+        [] {
+            QSqlQuery query = Connection::instance().run(
+                "SELECT CR_NAME, SID, IO_BOUND, IMPORT, DUPLICATE, MODIFIEDUID, MODIFIEDDT, "
+                "TOTALLOCK, LOCK_USR, MFT_REF_NO, SHIP_DATE, STATEMENT, STATUS, UMR, CALL_SIGN, VESSEL_ID, VESSEL_NAME, "
+                "MSG_FUNC, "
                 "TXPRT_MODE, DECLARE_CODE, SEQUENCE, DUP_UMR FROM M_CM WHERE DELETED = 0 ORDER BY UMR DESC");
             while (query.next())
                 for (int i = 0; i < 22; ++i)

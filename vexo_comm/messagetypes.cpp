@@ -2,6 +2,7 @@
 
 const QList<MessageType> &messageTypes()
 {
+    // clang-format off
     static const QList<MessageType> types {
         // code    tag   out    table       family      key        party  reference       log UXR log reference   lock       creation    caption      sent is final
         {"EMCM01", "CM", true,  "M_CM",     "manifest", "UMR",     "SID", "UMR",          "UMR",  "MFT_REF_NO",   "EMCM_",   "EMCM_NEW", "UMR",       true},
@@ -16,6 +17,7 @@ const QList<MessageType> &messageTypes()
         {"EMDN01", "DN", false, "M_DN",     "notice",   "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
         {"EMRV01", "RV", false, "M_RV",     "voucher",  "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
     };
+    // clang-format on
     return types;
 }
 

@@ -144,7 +144,8 @@ TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.close();
     const QDateTime now = CurrentDT();
-    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"MFT_REF_NO", "V7"}, {"STATUS", 7}, {"CR_SIGN_NAME", "X"}, {"DECLARE_DATE", now}});
+    insertData("M_CM",
+        {{"UMR", "A1"}, {"SID", "S1"}, {"MFT_REF_NO", "V7"}, {"STATUS", 7}, {"CR_SIGN_NAME", "X"}, {"DECLARE_DATE", now}});
     const int outbox = common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", "V7", {{"FILENAME", file.fileName()}});
     common.InsertMsgFldr(outbox, "OUTBOX");
     const MessageKey message {"EMCM01", {"A1"}};
@@ -225,9 +226,7 @@ TEST_F(ExplorerTest, ANoticeAndItsVoucherStayTogether)
     insertData("M_RV", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "D1"}});
     insertData("M_RV", {{"RID", "R"}, {"ICR", "2"}, {"DN_REFNO", "D1"}}); // came with another interchange
     insertData("M_RVEQPT", {{"DN_REFNO", "D1"}, {"ID", 1}});
-    const auto deleted = [] {
-        return countRows("M_DN", {{"DELETED", 1}}) * 10 + countRows("M_RV", {{"DELETED", 1}});
-    };
+    const auto deleted = [] { return countRows("M_DN", {{"DELETED", 1}}) * 10 + countRows("M_RV", {{"DELETED", 1}}); };
     const MessageKey notice {"EMDN01", {"R", "1"}};
     EXPECT_TRUE(DelMsgFromMsgFolder(notice));
     EXPECT_EQ(deleted(), 11);
@@ -275,8 +274,9 @@ TEST_F(ExplorerTest, ColumnsAreKeptForTheUser)
     QStringList lines;
     for (const QString &line : stored().ReadSection("EMQR01"))
         lines << line.section('=', 0, 0) + "," + line.section(',', -3);
-    EXPECT_EQ(lines, QStringList({"LOCK_USR,3,True,", "RESPONSE_IND,24,True,", "REF_NO,21,True,", "SID,21,True,", "STATUS,12,True,",
-                         "SHIP_STATUS,20,True,", "CONTACT_PERSON,16,True,", "UMR,18,False,"}));
+    EXPECT_EQ(lines,
+        QStringList({"LOCK_USR,3,True,", "RESPONSE_IND,24,True,", "REF_NO,21,True,", "SID,21,True,", "STATUS,12,True,",
+            "SHIP_STATUS,20,True,", "CONTACT_PERSON,16,True,", "UMR,18,False,"}));
 
     const QStringList sections = selectRow("USR", {}).text("USR_CUST").split("\n").filter("[");
     EXPECT_EQ(sections.mid(1, 4).join("").remove('\r'), "[LANG][EMCI01][EMMD01][EMOA01]");
@@ -315,8 +315,9 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
 {
     const QDateTime today = QDate::currentDate().startOfDay();
     const QString day = today.toString("yyyy/MM/dd");
-    insertData("M_CM", {{"UMR", "A1"}, {"STATEMENT", "2"}, {"MSG_FUNC", "4"}, {"SHIP_DATE", today}, {"STATUS", 0x300}, {"LOCK_USR", "U2;U3;"},
-                           {"IMPORT", true}, {"DUP_UMR", "A0"}});
+    insertData("M_CM",
+        {{"UMR", "A1"}, {"STATEMENT", "2"}, {"MSG_FUNC", "4"}, {"SHIP_DATE", today}, {"STATUS", 0x300}, {"LOCK_USR", "U2;U3;"},
+            {"IMPORT", true}, {"DUP_UMR", "A0"}});
     insertRows("M_GQUERY", {"RID", "ICR", "UMR", "VERSION", "DUE_DATE", "STATUS", "RECEIVEDDT"},
         {{"R", "1", "A1", 2, today, 0, today.addSecs(34200)}, {"R", "2", "A1", 0, today.addDays(1), 0, {}},
             {"R", "3", "A1", 0, today, esReplied, {}}});
@@ -330,13 +331,24 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         QString text;
         const char *icon;
     } cases[] {
-        {"EMCM01", 0, "STATEMENT", "II", ""}, {"EMCM01", 0, "MSG_FUNC", "Amendment", ""}, {"EMCM01", 0, "SHIP_DATE", day, ""},
-        {"EMCM01", 0, "STATUS", "Detained", "detained"}, {"EMCM01", 0, "LOCK_USR", "", "in-use-many"},
-        {"EMCM01", 0, "IMPORT", "", "duplicate"}, {"EMCM01", 0, "MODIFIEDDT", "", ""},
-        {"EMQU01", 0, "UMR", "A1 v.2", ""}, {"EMQU01", 0, "DUE_DATE", day, "overdue"}, {"EMQU01", 0, "RECEIVEDDT", day + " (09:30)", ""},
-        {"EMQU01", 1, "UMR", "A1", ""}, {"EMQU01", 1, "DUE_DATE", today.addDays(1).toString("yyyy/MM/dd"), ""},
-        {"EMQU01", 2, "STATUS", "", "replied"}, {"EMQU01", 2, "DUE_DATE", day, ""}, {"EMDR01", 0, "ACK_DATE", "  (00:00)", ""},
-        {"EMDR01", 0, "STATUS", "Signed", "signed"}, {"EMCI01", 0, "OCEAN_MODE", "Ocean, Air", ""}, {"EMCI01", 0, "LOCK_USR", "", "locked"},
+        {"EMCM01", 0, "STATEMENT", "II", ""},
+        {"EMCM01", 0, "MSG_FUNC", "Amendment", ""},
+        {"EMCM01", 0, "SHIP_DATE", day, ""},
+        {"EMCM01", 0, "STATUS", "Detained", "detained"},
+        {"EMCM01", 0, "LOCK_USR", "", "in-use-many"},
+        {"EMCM01", 0, "IMPORT", "", "duplicate"},
+        {"EMCM01", 0, "MODIFIEDDT", "", ""},
+        {"EMQU01", 0, "UMR", "A1 v.2", ""},
+        {"EMQU01", 0, "DUE_DATE", day, "overdue"},
+        {"EMQU01", 0, "RECEIVEDDT", day + " (09:30)", ""},
+        {"EMQU01", 1, "UMR", "A1", ""},
+        {"EMQU01", 1, "DUE_DATE", today.addDays(1).toString("yyyy/MM/dd"), ""},
+        {"EMQU01", 2, "STATUS", "", "replied"},
+        {"EMQU01", 2, "DUE_DATE", day, ""},
+        {"EMDR01", 0, "ACK_DATE", "  (00:00)", ""},
+        {"EMDR01", 0, "STATUS", "Signed", "signed"},
+        {"EMCI01", 0, "OCEAN_MODE", "Ocean, Air", ""},
+        {"EMCI01", 0, "LOCK_USR", "", "locked"},
     };
     MessageList list;
     for (const auto &one : cases) {

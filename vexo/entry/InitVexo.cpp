@@ -46,8 +46,8 @@ void accessAllowed(const QVariantList &arguments)
         return;
     const bool outgoing = messageType(arguments.value(4).toString()).outgoing;
     const QString party = arguments.value(outgoing ? 2 : 3).toString();
-    *arguments.value(5).value<bool *>() = Host::instance().data->accessAllowed("VEXO", party,
-        action == "OPEN" ? Right::OpenOrCreate : Right::Delete);
+    *arguments.value(5).value<bool *>() =
+        Host::instance().data->accessAllowed("VEXO", party, action == "OPEN" ? Right::OpenOrCreate : Right::Delete);
 }
 
 // The outbox and the trash name a message by what the message log keeps of it.
@@ -60,7 +60,7 @@ void openDirectly(const QVariantList &arguments)
         const int place = column == "UMR" ? 4 : column == "ICR" ? 2 : column == "RID" ? 5 : column == "SID" ? 3 : 8;
         message.values << (column == "ID" ? QVariant(text(place).toInt()) : QVariant(text(place)));
     }
-    openMessage(message, OpenedFrom::Folder);
+    openMessage(message);
 }
 
 template <void (TfrmOpenVexoMsg::*command)()>
@@ -94,6 +94,7 @@ void importAll(const QVariantList &arguments)
     *arguments.value(1).value<bool *>() = runImportQueue([](const QString &line) { std::cout << qPrintable(line) << std::endl; });
 }
 
+// clang-format off
 const QHash<QString, void (*)(const QVariantList &)> commands {
     {"CREATE_OPEN_FORM", createExplorer}, // the widget that it is docked in
     {"REFRESH_CLICK", [](const QVariantList &arguments) { ShowVexoOpenForm(arguments.value(1).toString()); }},
@@ -116,6 +117,7 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"DEL_IMP_MSG", [](const QVariantList &arguments) { DeleteImportMsg(arguments.value(1).toString()); }},
     {"SRVC_ACCESS_ALLOW", accessAllowed}, // "OPEN" or "DELETE", SID, RID, type, bool * for the answer
 };
+// clang-format on
 
 }
 

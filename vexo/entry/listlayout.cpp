@@ -19,7 +19,8 @@ ColumnLine parsed(const QString &line, const ListType &type)
 QString written(const ColumnLine &line)
 {
     return QStringLiteral("%1=%2,%3,%4,%5")
-        .arg(line.field, QString(line.caption).remove(','), QString::number(line.width), line.visible ? "True" : "False", line.sort);
+        .arg(line.field, QString(line.caption).remove(','), QString::number(line.width), line.visible ? "True" : "False",
+            line.sort);
 }
 
 QStringList builtIn(const ListType &type)

@@ -27,13 +27,15 @@ public:
         place.moveCenter(option.rect.center());
         place.moveRight(option.rect.right() - gap);
         for (auto mark = cell.marks.crbegin(); mark != cell.marks.crend(); ++mark) {
-            icon(*mark).paint(painter, place, Qt::AlignCenter, option.state & QStyle::State_Selected ? QIcon::Selected : QIcon::Normal);
+            icon(*mark).paint(
+                painter, place, Qt::AlignCenter, option.state & QStyle::State_Selected ? QIcon::Selected : QIcon::Normal);
             place.translate(-signSize - gap / 2, 0);
         }
     }
 
     // Says what icons mean, and texts that don't fit.
-    bool helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option, const QModelIndex &index) override
+    bool helpEvent(
+        QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option, const QModelIndex &index) override
     {
         const Cell cell = m_list->cell(index);
         QString tip = cell.tip;
@@ -200,7 +202,10 @@ int MessageGrid::margin(int column) const
     return 2 * gap + listType(m_list->messageType()).columns.at(column).icons * (signSize + gap);
 }
 
-int MessageGrid::characterWidth() const { return fontMetrics().horizontalAdvance('0'); }
+int MessageGrid::characterWidth() const
+{
+    return fontMetrics().horizontalAdvance('0');
+}
 
 void MessageGrid::applyLayout()
 {
@@ -236,7 +241,9 @@ void MessageGrid::keepLayout()
         const int width = qMax(1, qRound(double(header->sectionSize(column) - margin(column)) / characterWidth()));
         const bool sorted = column == header->sortIndicatorSection();
         shown << ColumnLine {field, columnName(type, field), width, true,
-            !sorted ? "" : header->sortIndicatorOrder() == Qt::AscendingOrder ? "ASC" : "DESC"};
+            !sorted                                                  ? ""
+                : header->sortIndicatorOrder() == Qt::AscendingOrder ? "ASC"
+                                                                     : "DESC"};
     }
     for (ColumnLine line : before)
         if (!isColumnShown(line.field)) {

@@ -16,10 +16,22 @@ QString coded(const QString &code, std::initializer_list<std::pair<const char *,
 
 // ---------------------------------------------------------------- cells
 
-Cell text(const Row &row, int field) { return {row.text(field)}; }
-Cell date(const Row &row, int field) { return {dateText(row.value(field))}; }
-Cell moment(const Row &row, int field) { return {GetDateTime(row.value(field))}; }
-Cell dateAndClock(const Row &row, int field) { return {dateText(row.value(field)) + " " + clockText(row.value(field))}; }
+Cell text(const Row &row, int field)
+{
+    return {row.text(field)};
+}
+Cell date(const Row &row, int field)
+{
+    return {dateText(row.value(field))};
+}
+Cell moment(const Row &row, int field)
+{
+    return {GetDateTime(row.value(field))};
+}
+Cell dateAndClock(const Row &row, int field)
+{
+    return {dateText(row.value(field)) + " " + clockText(row.value(field))};
+}
 
 Cell acknowledged(const Row &row, int field)
 {
@@ -38,15 +50,27 @@ Cell statement(const Row &row, int field)
     return {code == "1" ? "I" : code == "2" ? "II" : ""};
 }
 
-Cell function(const Row &row, int field) { return {coded(row.text(field), {{"4", "CAP_AMENDMENT"}, {"9", "CAP_FRESH"}})}; }
-Cell yesNo(const Row &row, int field) { return {texts(row.value(field).toBool() ? "CAP_YES" : "CAP_NO")}; }
-Cell modes(const Row &row, int) { return {transportModes(row)}; }
-Cell shipment(const Row &row, int field) { return {shipmentText(row.text(field))}; }
+Cell function(const Row &row, int field)
+{
+    return {coded(row.text(field), {{"4", "CAP_AMENDMENT"}, {"9", "CAP_FRESH"}})};
+}
+Cell yesNo(const Row &row, int field)
+{
+    return {texts(row.value(field).toBool() ? "CAP_YES" : "CAP_NO")};
+}
+Cell modes(const Row &row, int)
+{
+    return {transportModes(row)};
+}
+Cell shipment(const Row &row, int field)
+{
+    return {shipmentText(row.text(field))};
+}
 
 Cell response(const Row &row, int field)
 {
-    return {coded(row.text(field).left(1),
-        {{"M", "CAP_RESPONSE_IND_M"}, {"O", "CAP_RESPONSE_IND_O"}, {"Q", "CAP_RESPONSE_IND_Q2"}})};
+    return {
+        coded(row.text(field).left(1), {{"M", "CAP_RESPONSE_IND_M"}, {"O", "CAP_RESPONSE_IND_O"}, {"Q", "CAP_RESPONSE_IND_Q2"}})};
 }
 
 Cell status(const Row &row, int field)
@@ -91,8 +115,14 @@ Cell origin(const Row &row, int field)
     return row.value(field).toBool() ? Cell {{}, statusIcons[3], {}, texts("HINT_IMPORTED")} : Cell();
 }
 
-bool isReplied(const Row &row) { return row.toInt("STATUS") & esReplied; }
-Cell replied(const Row &row, int) { return isReplied(row) ? Cell {{}, statusIcons[16], {}, texts("HINT_REPLIED")} : Cell(); }
+bool isReplied(const Row &row)
+{
+    return row.toInt("STATUS") & esReplied;
+}
+Cell replied(const Row &row, int)
+{
+    return isReplied(row) ? Cell {{}, statusIcons[16], {}, texts("HINT_REPLIED")} : Cell();
+}
 
 Cell replyDue(const Row &row, int field)
 {
@@ -108,9 +138,8 @@ Cell replyDue(const Row &row, int field)
 constexpr bool hidden = false, shown = true;
 
 // Empty-container messages and deletions of a bill are listed alike.
-const QList<ListColumn> deltaColumns {
-    {"LOCK_USR", 3, openAt}, {"STATEMENT", 3, statement}, {"UMR", 19, versioned}, {"IO_BOUND", 3, text},
-    {"MFT_REF_NO", 25, text}, {"SHIP_DATE", 23, date}, {"MODIFIEDUID", 20, text}, {"MODIFIEDDT", 20, date},
+const QList<ListColumn> deltaColumns {{"LOCK_USR", 3, openAt}, {"STATEMENT", 3, statement}, {"UMR", 19, versioned},
+    {"IO_BOUND", 3, text}, {"MFT_REF_NO", 25, text}, {"SHIP_DATE", 23, date}, {"MODIFIEDUID", 20, text}, {"MODIFIEDDT", 20, date},
     {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text}, {"STATUS", 12, status, shown, 1},
     {"SID", 21, text, hidden}};
 constexpr char deltaMenu[] = "SID IO_BOUND MODIFIEDUID MODIFIEDDT LOCK_USR MFT_REF_NO SHIP_DATE STATEMENT UMR | CALL_SIGN "
@@ -133,9 +162,10 @@ const QList<ListType> &listTypes()
             "STATUS RID IO_BOUND DEMAND_NO DEMAND_DATE MFT_REF_NO SHIP_DATE | CALL_SIGN VESSEL_ID VESSEL_NAME | OFFICER_NAME "
             "CONTACT_TEL ICR"},
         {"EMOA01", "OMA_REF", "RID",
-            {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"OMA_REF", 15, text}, {"REPLY_DATE", 17, replyDue, shown, 1},
-                {"MFT_REF_NO", 25, text}, {"SHIP_DT", 23, dateAndClock}, {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text},
-                {"VESSEL_NAME", 30, text}, {"OFFICER_NAME", 14, text}, {"OFFICER_PHONE", 12, text}, {"ICR", 18, text}},
+            {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"OMA_REF", 15, text},
+                {"REPLY_DATE", 17, replyDue, shown, 1}, {"MFT_REF_NO", 25, text}, {"SHIP_DT", 23, dateAndClock},
+                {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text}, {"OFFICER_NAME", 14, text},
+                {"OFFICER_PHONE", 12, text}, {"ICR", 18, text}},
             "STATUS RID IO_BOUND OMA_REF REPLY_DATE MFT_REF_NO SHIP_DT | CALL_SIGN VESSEL_ID VESSEL_NAME | OFFICER_NAME "
             "OFFICER_PHONE ICR"},
         {"EMCM01", "UMR DESC", "UMR",
@@ -152,10 +182,10 @@ const QList<ListType> &listTypes()
             "CALL_SIGN VESSEL_ID VESSEL_NAME | MASTER_REF | CON_ID HSE_REF1 HSE_REF2 TXSHIPMENT CNOR_NAME CNEE_NAME | CARGO_ID "
             "GOOD_DESC | DOC_REF PERMIT_NO | CNTNR_NO"},
         {"EMQU01", "QUERY_REF_NO", "RID",
-            {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"UMR", 21, versioned}, {"DUE_DATE", 17, replyDue, shown, 1},
-                {"RECEIVEDDT", 17, moment}, {"MFT_REF_NO", 26, text}, {"SHIP_DATE", 23, moment}, {"CALL_SIGN", 20, text},
-                {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text}, {"QUERY_REF_NO", 17, text}, {"OFFICER_NAME", 19, text},
-                {"OFFICER_PHONE", 15, text}, {"ICR", 16, text}},
+            {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"UMR", 21, versioned},
+                {"DUE_DATE", 17, replyDue, shown, 1}, {"RECEIVEDDT", 17, moment}, {"MFT_REF_NO", 26, text},
+                {"SHIP_DATE", 23, moment}, {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text},
+                {"QUERY_REF_NO", 17, text}, {"OFFICER_NAME", 19, text}, {"OFFICER_PHONE", 15, text}, {"ICR", 16, text}},
             "STATUS RID IO_BOUND UMR DUE_DATE RECEIVEDDT MFT_REF_NO SHIP_DATE | CALL_SIGN VESSEL_ID VESSEL_NAME | QUERY_REF_NO "
             "OFFICER_NAME OFFICER_PHONE ICR"},
         {"EMQR01", "REF_NO", "UMR",
@@ -168,16 +198,16 @@ const QList<ListType> &listTypes()
                 {"ICR", 17, text}},
             "MSG_DT RID DN_REFNO UMR MFT_REF_NO TXPORTL_NO ARRIVAL_DATE OFFICER_NAME OFFICER_TEL ICR"},
         {"EMRV01", "DN_REFNO", "UMR",
-            {{"RELEASE_DATE", 18, released}, {"RID", 21, text}, {"DN_REFNO", 26, text}, {"SERIAL_NO", 28, text}, {"UMR", 18, text},
-                {"MFT_REF_NO", 25, text}, {"ARRIVAL_DATE", 15, date}, {"TXPORTL_NO", 15, text}, {"MASTER_REF", 23, text},
-                {"OFFICER_NAME", 16, text}, {"OFFICER_TEL", 15, text}, {"ICR", 17, text}, {"HSE_REF1", 21, text, hidden},
-                {"HSE_REF2", 21, text, hidden}, {"HSE_REF3", 21, text, hidden}, {"HSE_REF4", 21, text, hidden},
-                {"HSE_REF5", 21, text, hidden}, {"GODOWN", 20, text, hidden}},
+            {{"RELEASE_DATE", 18, released}, {"RID", 21, text}, {"DN_REFNO", 26, text}, {"SERIAL_NO", 28, text},
+                {"UMR", 18, text}, {"MFT_REF_NO", 25, text}, {"ARRIVAL_DATE", 15, date}, {"TXPORTL_NO", 15, text},
+                {"MASTER_REF", 23, text}, {"OFFICER_NAME", 16, text}, {"OFFICER_TEL", 15, text}, {"ICR", 17, text},
+                {"HSE_REF1", 21, text, hidden}, {"HSE_REF2", 21, text, hidden}, {"HSE_REF3", 21, text, hidden},
+                {"HSE_REF4", 21, text, hidden}, {"HSE_REF5", 21, text, hidden}, {"GODOWN", 20, text, hidden}},
             "RELEASE_DATE RID DN_REFNO SERIAL_NO UMR MFT_REF_NO ARRIVAL_DATE TXPORTL_NO MASTER_REF HSE_REF1 OFFICER_NAME "
             "OFFICER_TEL GODOWN ICR"},
         {"EMDR01", "REF_NO", "SID",
-            {{"LOCK_USR", 3, openAt}, {"SID", 21, text}, {"REF_NO", 27, text}, {"RV_SERIAL", 16, text}, {"ACK_DATE", 24, acknowledged},
-                {"CR_CONTACT", 17, text}, {"STATUS", 12, status, shown, 1}},
+            {{"LOCK_USR", 3, openAt}, {"SID", 21, text}, {"REF_NO", 27, text}, {"RV_SERIAL", 16, text},
+                {"ACK_DATE", 24, acknowledged}, {"CR_CONTACT", 17, text}, {"STATUS", 12, status, shown, 1}},
             "LOCK_USR SID REF_NO RV_SERIAL ACK_DATE CR_CONTACT STATUS"},
         {"EMDL01", "SID, ID DESC", "UMR", deltaColumns, deltaMenu},
         {"EMMT01", "SID, ID DESC", "UMR", deltaColumns, deltaMenu},

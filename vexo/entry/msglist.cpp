@@ -31,8 +31,8 @@ void sortBy(std::vector<int> &order, bool descending, Take take)
     std::vector<Value> values(order.size());
     for (size_t i = 0; i < values.size(); ++i)
         values[i] = take(int(i));
-    std::stable_sort(order.begin(), order.end(),
-        [&](int a, int b) { return descending ? values[b] < values[a] : values[a] < values[b]; });
+    std::stable_sort(
+        order.begin(), order.end(), [&](int a, int b) { return descending ? values[b] < values[a] : values[a] < values[b]; });
 }
 
 }

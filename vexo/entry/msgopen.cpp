@@ -79,7 +79,7 @@ bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
     return true;
 }
 
-QWidget *openMessage(const MessageKey &message, OpenedFrom from)
+QWidget *openMessage(const MessageKey &message)
 {
     const MessageWindow *one = windowFor(message.type);
     if (!one)
@@ -100,8 +100,6 @@ QWidget *openMessage(const MessageKey &message, OpenedFrom from)
     MessageState state;
     const auto isRefused = [&] {
         state = MessageState::now(message);
-        if (from == OpenedFrom::Folder && header.exists())
-            state.deleted = false; // what lies in the trash can be looked at there
         const Refusal *reason = refusal(Act::Open, type, state, rights);
         if (reason)
             refuse(texts(reason->key, name), reason->box);

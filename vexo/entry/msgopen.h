@@ -18,8 +18,7 @@ bool canOpen(const QString &messageType); // is there a window for it?
 // Brings the type's window forward when there is one, and says so when it shows another message than the one wanted.
 bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted = {});
 
-enum class OpenedFrom { List, Folder };
 // Opens the message unless its state, a missing right or the user forbids it; he is told why. The window, or none.
-QWidget *openMessage(const MessageKey &message, OpenedFrom from = OpenedFrom::List);
+QWidget *openMessage(const MessageKey &message);
 QWidget *openNewMessage(const MessageKey &message);
 void closeMessageWindows();

@@ -12,6 +12,7 @@ struct Rule
 };
 
 // In the order in which the user hears of them.
+// clang-format off
 constexpr Rule rules[] {
     {Act::Open,   Obstacle::NoRight,   {"MSG_NO_RIGHT_OPEN", mtError}},
     {Act::Open,   Obstacle::Deleted,   {"MSG_DELETED1",      mtError}},
@@ -47,8 +48,8 @@ constexpr Right rightOf(Act act)
 
 bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageState &state, Rights &rights)
 {
-    const bool onItsWay = type.sentIsFinal
-        && (IsGeneralStatus(gsSent, state.status) || IsGeneralStatus(gsMVProcessing, state.status));
+    const bool onItsWay =
+        type.sentIsFinal && (IsGeneralStatus(gsSent, state.status) || IsGeneralStatus(gsMVProcessing, state.status));
     switch (obstacle) {
     case Obstacle::NoRight: return !rights.allow(state.party, rightOf(act));
     case Obstacle::Deleted: return state.deleted;
@@ -61,6 +62,7 @@ bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageSt
     }
     return true;
 }
+// clang-format on
 
 }
 

@@ -12,7 +12,10 @@ QString vessel(const Row &row)
     return row.text("VESSEL_NAME").isEmpty() ? QString() : texts("CAP_VN1", row.text("VESSEL_NAME"), row.text("CALL_SIGN"));
 }
 
-bool isByWater(const Row &row) { return row.text("TXPRT_MODE") == "1" || row.text("TXPRT_MODE") == "8"; }
+bool isByWater(const Row &row)
+{
+    return row.text("TXPRT_MODE") == "1" || row.text("TXPRT_MODE") == "8";
+}
 
 // "Arrival: ", or what the date's qualifier says about it.
 QString shipLabel(const Row &row, const QString &qualifier = {})
@@ -33,8 +36,8 @@ QStringList manifestLines(const Row &row)
 {
     const QString mode = row.text("TXPRT_MODE").left(1);
     QStringList lines {(mode == "1" || mode == "8" ? texts("CAP_VOYAGE_NO")
-            : mode == "2"                          ? texts("CAP_TRAIN_NO")
-            : mode == "4"                          ? texts("CAP_FLIGHT_NO")
+                               : mode == "2"       ? texts("CAP_TRAIN_NO")
+                               : mode == "4"       ? texts("CAP_FLIGHT_NO")
                                                    : texts("CAP_VECHICLE_NO"))
         + row.text("MFT_REF_NO")};
     if (!row.text("IO_BOUND").isEmpty())
@@ -123,18 +126,23 @@ QStringList carrierLines(const Row &row)
         texts("CAP_CR_ID", row.text("CR_ID")), texts("CAP_CR_EMAIL", row.text("CR_EMAIL"))};
 }
 
-const QHash<QString, QStringList (*)(const Row &)> lines {{"EMCM01", manifestLines}, {"EMMT01", deltaLines}, {"EMDL01", deltaLines},
-    {"EMQU01", queryLines}, {"EMMD01", demandLines}, {"EMOA01", adviceLines}, {"EMQR01", responseLines}, {"EMDN01", noticeLines},
-    {"EMRV01", voucherLines}, {"EMDR01", receiptLines}, {"EMCI01", carrierLines}};
+const QHash<QString, QStringList (*)(const Row &)> lines {{"EMCM01", manifestLines}, {"EMMT01", deltaLines},
+    {"EMDL01", deltaLines}, {"EMQU01", queryLines}, {"EMMD01", demandLines}, {"EMOA01", adviceLines}, {"EMQR01", responseLines},
+    {"EMDN01", noticeLines}, {"EMRV01", voucherLines}, {"EMDR01", receiptLines}, {"EMCI01", carrierLines}};
 
 QString manifestSubject(const Row &row)
 {
     if (row.toBool("DUPLICATE") && !row.text("DUP_UMR").isEmpty())
         return texts("CAP_CM_DUPLICATE1", row.text("DUP_UMR"));
     const QString function = row.text("MSG_FUNC"), statement = row.text("STATEMENT");
-    return (function == "4" ? texts("CAP_AMENDMENT") : function == "9" ? texts("CAP_ORIGINAL") : QString()) + " "
-        + aVexo_common->GetMsgName("EMCM01") + " " + (statement == "1" ? "I" : statement == "2" ? "II" : "") + "   UMR: "
-        + row.text("UMR");
+    return (function == "4"          ? texts("CAP_AMENDMENT")
+                   : function == "9" ? texts("CAP_ORIGINAL")
+                                     : QString())
+        + " " + aVexo_common->GetMsgName("EMCM01") + " "
+        + (statement == "1"        ? "I"
+                : statement == "2" ? "II"
+                                   : "")
+        + "   UMR: " + row.text("UMR");
 }
 
 }

@@ -89,7 +89,8 @@ void SummaryPage::refresh()
 {
     const QDate today = QDate::currentDate(), due = today.addDays(-daysToHandIn);
     const auto manifests = [](int count) { return plural(aVexo_common->GetMsgName("EMCM01"), count); };
-    const int late = manifestsDue({}, due), now = manifestsDue(due, due.addDays(1)), soon = manifestsDue(due.addDays(1), due.addDays(3));
+    const int late = manifestsDue({}, due), now = manifestsDue(due, due.addDays(1)),
+              soon = manifestsDue(due.addDays(1), due.addDays(3));
     lblCMDue1->setText(texts("CAP_CMDUE1", late, manifests(late)));
     lblCMDue2->setText(texts("CAP_CMDUE2", now, manifests(now)));
     lblCMDue3->setText(texts("CAP_CMDUE3", soon, manifests(soon), today.addDays(3).toString("yyyy/MM/dd")));

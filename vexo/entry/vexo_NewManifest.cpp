@@ -115,8 +115,14 @@ void TfrmNewManifest::updateOK()
         && (cmbxTxportMode->currentIndex() >= 0 || !m_type.asks.testFlag(Ask::Mode)));
 }
 
-QString TfrmNewManifest::SID() const { return wlkpcmbSID->currentData().toString(); }
-bool TfrmNewManifest::showsOptionalFields() const { return chkbxOption->isChecked(); }
+QString TfrmNewManifest::SID() const
+{
+    return wlkpcmbSID->currentData().toString();
+}
+bool TfrmNewManifest::showsOptionalFields() const
+{
+    return chkbxOption->isChecked();
+}
 
 Fields TfrmNewManifest::choices() const
 {

@@ -26,7 +26,10 @@ namespace {
 
 const Texts texts("vexo_openform.lng");
 
-Explorer *host() { return Host::instance().explorer; }
+Explorer *host()
+{
+    return Host::instance().explorer;
+}
 
 // Printing and searching come with their own windows.
 constexpr Commands available = Commands(Command::Open) | Command::Delete | Command::Sign;
@@ -251,8 +254,14 @@ void TfrmOpenVexoMsg::openSelected()
     refresh();
 }
 
-void TfrmOpenVexoMsg::SelectAllRecord() { wdbgrdOpenFrm->selectAll(); }
-void TfrmOpenVexoMsg::newOfThisType() { newMessage(m_type); }
+void TfrmOpenVexoMsg::SelectAllRecord()
+{
+    wdbgrdOpenFrm->selectAll();
+}
+void TfrmOpenVexoMsg::newOfThisType()
+{
+    newMessage(m_type);
+}
 
 void TfrmOpenVexoMsg::newMessage(const QString &messageType)
 {

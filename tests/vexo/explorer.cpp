@@ -179,7 +179,14 @@ TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
     EXPECT_EQ(selectRow("MSG_FLDR", {}).text("FLDR_CODE"), "EMCM01");
     EXPECT_EQ(selectRow("MSG_FLDR", {}).text("DEL_USERNAME"), "U1");
 
-    RestoreMsgFromTrashBox(entry.toInt("UR"));
+    const QVariantList open {"DIRECT_OPEN_MSG", entry.value("UR"), "", "S1", "A1", "GOVERNMENT", "EMCM01", 0, "V7", "EMCM01"};
+    {
+        const MessageAnswers answers {mrNo};
+        callService("VEXO", open);
+        EXPECT_EQ(answers.messages().size(), 1);
+        EXPECT_TRUE(manifest().toBool("DELETED"));
+    }
+    callService("VEXO", {"UNDELETE_MSG", entry.value("UR"), "EMCM01"});
     EXPECT_FALSE(manifest().toBool("DELETED"));
     EXPECT_EQ(manifest().toInt("STATUS"), 3);
     EXPECT_EQ(countRows("MSG_LOG") + countRows("MSG_FLDR"), 0);

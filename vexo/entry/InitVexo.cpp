@@ -1,4 +1,5 @@
 #include "vexo/entry/InitVexo.h"
+#include "commkit/CustDialogs.h"
 #include "vexo/entry/msgopen.h"
 #include "vexo/entry/msgtrash.h"
 #include "vexo/entry/vexo_openform.h"
@@ -10,6 +11,7 @@
 
 namespace {
 
+const Texts texts("vexo_openform.lng");
 const Service service("VEXO", InitService);
 
 // The first call of the host comes when the database is open, which the shared object needs.
@@ -50,7 +52,8 @@ void accessAllowed(const QVariantList &arguments)
         Host::instance().data->accessAllowed("VEXO", party, action == "OPEN" ? Right::OpenOrCreate : Right::Delete);
 }
 
-// The outbox and the trash name a message by what the message log keeps of it.
+// The outbox and the trash name a message by what the message log keeps of it. What lies in the trash has to come out
+// before it is opened: nobody should work on a message that no list shows.
 void openDirectly(const QVariantList &arguments)
 {
     const auto text = [&](int place) { return arguments.value(place).toString(); };
@@ -59,6 +62,11 @@ void openDirectly(const QVariantList &arguments)
     for (const QString &column : QString(type.key).split(',')) {
         const int place = column == "UMR" ? 4 : column == "ICR" ? 2 : column == "RID" ? 5 : column == "SID" ? 3 : 8;
         message.values << (column == "ID" ? QVariant(text(place).toInt()) : QVariant(text(place)));
+    }
+    if (selectRow(type.table, message.where()).toBool("DELETED")) {
+        if (MessageDlgC(texts("MSG_OPEN_TRASH"), mtConfirmation, mbYesNo) != mrYes)
+            return;
+        RestoreMsgFromTrashBox(arguments.value(1).toInt());
     }
     openMessage(message);
 }
@@ -110,7 +118,7 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"UNDELETE_MSG", entry<RestoreMsgFromTrashBox>},
     {"DELETE_TRASH_MSG", entry<PhyDel_Msg>},
     {"DEL_SIGN", entry<Delete_Outbox>},
-    {"DIRECT_OPEN_MSG", openDirectly}, // 2 ICR, 3 SID, 4 UMR, 5 RID, 6 and 9 type, 8 reference or ID
+    {"DIRECT_OPEN_MSG", openDirectly}, // 1 entry, 2 ICR, 3 SID, 4 UMR, 5 RID, 6 and 9 type, 8 reference or ID
     {"UPDATE_QUEUE", [](const QVariantList &) { UpdateImportQ(); }},
     {"IMPORT_MSG", importFile}, // file, "", user, bool * for the end, sign afterwards, progress bar
     {"IMPORT_ALL", importAll}, // without a screen, one line for each file; bool * for whether all went well

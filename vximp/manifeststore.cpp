@@ -24,7 +24,11 @@ void step(const QString &key, const std::function<void()> &work)
 QString newReference(const QString &carrier)
 {
     try {
-        return aVexo_common->TakeUMR(carrier);
+        QString umr;
+        do // after ten years the same references come round again
+            umr = aVexo_common->TakeUMR(carrier);
+        while (countRows("M_CM", {{"UMR", umr}}) > 0);
+        return umr;
     } catch (const Error &error) {
         static const Texts common("VXImp_Common.lng");
         throw ImportRefusal {"CANT_GET_UMR", worded(common, "CANT_GET_UMR") + Wording(error.text())};

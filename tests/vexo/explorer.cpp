@@ -121,6 +121,29 @@ TEST_F(ExplorerTest, CommandsFollowTheSelection)
     }
 }
 
+TEST_F(ExplorerTest, ManifestsTravelAsFilesWhenNothingStandsInTheWay)
+{
+    const struct
+    {
+        MessageState state;
+        const char *whyNotExport, *whyNotLoad; // nothing: allowed
+    } cases[] {
+        {{.status = 0x01}, "MSG_INCOMPLETE2", ""},
+        {{.status = 0x03}, "", ""},
+        {{.inUse = true, .status = 0x03}, "MSG_LOCKED2", "MSG_LOCKED3"},
+        {{.deleted = true, .status = 0x03}, "MSG_DELETED3", "MSG_DELETED3"},
+        {{.status = 0x07}, "", "MSG_LOAD_SIGNED"}, // what was signed must not change
+        {{.status = 0xC1}, "", ""}, // acknowledged
+    };
+    for (const auto &[state, whyNotExport, whyNotLoad] : cases) {
+        Rights rights;
+        for (const auto &[act, expected] : {std::pair {Act::Export, whyNotExport}, {Act::Load, whyNotLoad}}) {
+            const Refusal *reason = refusal(act, messageType("EMCM01"), state, rights);
+            EXPECT_STREQ(reason ? reason->key : "", expected) << state.status;
+        }
+    }
+}
+
 TEST_F(ExplorerTest, RightsAreAskedOnceForEachCompany)
 {
     QList<QVariantList> rows;

@@ -66,6 +66,8 @@ TEST_F(ImportTest, ReferencesFollowTheSendersCounter)
         EXPECT_EQ(result.sid, "ACME01");
         EXPECT_EQ(selectRow("CMPY_VEXO", {}).toInt("UMR_SEQ"), one.next);
     }
+    updateData("CMPY_VEXO", {{"UMR_SEQ", 1}}, {}); // the reference that the last manifest has
+    EXPECT_EQ(import(header()).umr.mid(9, 4), "0002");
 }
 
 TEST_F(ImportTest, AFileWithFaultsIsRefusedWithAllOfThem)

@@ -326,7 +326,6 @@ constexpr FieldRule consignmentRules[] = {
     {.control = "wdbedtConQtyUnit", .optional = "wdbedtQty,wdbedtConQtyUnit", .unitOf = "wdbedtQty"},
     {.control = "wdbedtGodown", .optional = "wdbedtGodown"},
     {.control = "wdbedtcmbxCYCFS", .optional = "wdbedtcmbxCYCFS"},
-    {.control = "wdbcmbxTranshipment", .optional = "wdbcmbxTranshipment"},
     {.control = "wdblkpcmbxCHL", .optional = "wdblkpcmbxCHL,wdbedtCHLDesc",
         .shown = [](const Facts &f) { return ocean(f) && f.headerIs("STATEMENT", {"2"}); },
         .mandatory = [](const Facts &f) { return ocean(f) && !f.headerIs("STATEMENT", {"1"}); }},

@@ -10,7 +10,9 @@ constexpr Check bulk = of("CAR_PKGTYPE", is(bulkTypes)), notBulk = of("CAR_PKGTY
 
 QVariantList packageType(const Record &record, const Rule &)
 {
-    return {record.run.index("PACKAGE", "CODE").first({record.text("CAR_PKGTYPE")}).text("DESCRIPTION")};
+    const QString code = record.text("CAR_PKGTYPE");
+    const QString name = record.run.index("PACKAGE", "CODE").first({code}).text("DESCRIPTION");
+    return {name.isEmpty() ? code : name};
 }
 
 constexpr Rule item[] {

@@ -11,6 +11,7 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScopeGuard>
 #include <QTest>
 #include <QTimer>
 
@@ -183,6 +184,15 @@ TEST_F(EditorTest, ABillThatLacksConsignmentsHasNoFolderToGoTo)
     openCargoManifest("U");
     EXPECT_TRUE(frmCargoManifest->LocateCMTreeItem({.L0 = Master, .L1 = 1, .L2 = 0}));
     EXPECT_EQ(frmCargoManifest->node(), NodePath({Master, 1}));
+}
+
+TEST_F(EditorTest, WithoutOptionalFieldsARequiredOneStays)
+{
+    const auto shown = qScopeGuard([this] { common.SetOptionalFld("EMCM01", true); });
+    common.SetOptionalFld("EMCM01", false);
+    openCargoManifest("U")->moveTo({Master, 3, 0, 1});
+    EXPECT_TRUE(page().form().isShown("wdbcmbxTranshipment"));
+    EXPECT_FALSE(page().form().isShown("wdbedtGodown"));
 }
 
 TEST_F(EditorTest, Statement2HasTheActualDate)

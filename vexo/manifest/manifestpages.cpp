@@ -326,6 +326,7 @@ constexpr FieldRule consignmentRules[] = {
     {.control = "wdbedtConQtyUnit", .optional = "wdbedtQty,wdbedtConQtyUnit", .unitOf = "wdbedtQty"},
     {.control = "wdbedtGodown", .optional = "wdbedtGodown"},
     {.control = "wdbedtcmbxCYCFS", .optional = "wdbedtcmbxCYCFS"},
+    {.control = "wdbcmbxTranshipment", .mandatory = always},
     {.control = "wdblkpcmbxCHL", .optional = "wdblkpcmbxCHL,wdbedtCHLDesc",
         .shown = [](const Facts &f) { return ocean(f) && f.headerIs("STATEMENT", {"2"}); },
         .mandatory = [](const Facts &f) { return ocean(f) && !f.headerIs("STATEMENT", {"1"}); }},
@@ -492,6 +493,7 @@ bool packed(const Facts &f)
 
 // clang-format off
 constexpr FieldRule cargoRules[] = {
+    {.control = "wdbcmbxCntnrInd", .mandatory = always},
     {.control = "wPackType", .mandatory = always},
     {.control = "wdbedtPackDesc", .mandatory = [](const Facts &f) { return f.text("wPackType") == "9G" || f.text("wPackType") == "NF"; }},
     {.control = "wdbedtNOPackage", .shown = [](const Facts &f) { return packed(f) || f.filled("wdbedtNOPackage"); }, .mandatory = packed},

@@ -6,20 +6,6 @@
 
 namespace {
 
-class BenchHost : public DataManager
-{
-public:
-    QString userId() const override { return "U1"; }
-    bool accessAllowed(const QString &, const QString &, Right) const override { return true; }
-    bool login(const QString &, const QString &, bool) override { return true; }
-    void setUserLanguage(const QString &, const QString &) override { }
-    bool generalAccessAllowed(int) const override { return true; }
-    QStringList hiddenCompanies(const QString &) const override { return {}; }
-    QString parameter(const QString &, const QString &) const override { return {}; }
-    void setParameter(const QString &, const QString &, const QString &) override { }
-    void log(const QString &, const QString &, const QString &, bool) override { }
-};
-
 void makeManifest(const QString &umr, int bills, int consignments)
 {
     QList<QVariantList> billRows, consignmentRows;

@@ -3,31 +3,11 @@
 #include "bench/ratio.h"
 #include "vexo/entry/vexo_openform.h"
 
-namespace {
-
-class CountingHost : public DataManager
-{
-public:
-    mutable int questions = 0;
-    bool accessAllowed(const QString &, const QString &, Right) const override { return ++questions > 0; }
-
-    QString userId() const override { return "U1"; }
-    bool login(const QString &, const QString &, bool) override { return true; }
-    void setUserLanguage(const QString &, const QString &) override { }
-    bool generalAccessAllowed(int) const override { return true; }
-    QStringList hiddenCompanies(const QString &) const override { return {}; }
-    QString parameter(const QString &, const QString &) const override { return {}; }
-    void setParameter(const QString &, const QString &, const QString &) override { }
-    void log(const QString &, const QString &, const QString &, bool) override { }
-};
-
-}
-
 int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
     const BenchDatabase database;
-    CountingHost host;
+    BenchHost host;
     Host::instance().data = &host;
     gsUserLang = gsSysLang = "en";
     TVexo_common common;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/data/schema.h"
+#include "platform/service/host.h"
 #include "platform/data/routines.h"
 
 #include <QApplication>
@@ -60,4 +61,21 @@ public:
 
 private:
     QTemporaryDir m_folder;
+};
+
+// A host that allows everything and counts how often it was asked.
+class BenchHost : public DataManager
+{
+public:
+    mutable int questions = 0;
+    bool accessAllowed(const QString &, const QString &, Right) const override { return ++questions > 0; }
+
+    QString userId() const override { return "U1"; }
+    bool login(const QString &, const QString &, bool) override { return true; }
+    void setUserLanguage(const QString &, const QString &) override { }
+    bool generalAccessAllowed(int) const override { return true; }
+    QStringList hiddenCompanies(const QString &) const override { return {}; }
+    QString parameter(const QString &, const QString &) const override { return {}; }
+    void setParameter(const QString &, const QString &, const QString &) override { }
+    void log(const QString &, const QString &, const QString &, bool) override { }
 };

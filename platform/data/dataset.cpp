@@ -31,7 +31,12 @@ void DataSet::openSql(const QString &table, const QString &sql, const QVariantLi
     m_values = values;
     m_filter = {};
     m_sortField = -1;
-    read(false);
+    try {
+        read(false);
+    } catch (const Error &) {
+        close(); // the rows of the query before would be taken for those of this one
+        throw;
+    }
 }
 
 void DataSet::reload()

@@ -23,7 +23,7 @@ public:
 
     explicit DataSet(Writes writes = Writes::InBatch, QObject *parent = nullptr);
 
-    // Opening drops pending edits: ask and save before.
+    // Opening drops pending edits: ask and save before. When it fails, the dataset is closed.
     void open(const QString &table, const Where &where = {}, const QString &order = {});
     // A join or partial select; changes go to `table`, whose key must be among the columns.
     void openSql(const QString &table, const QString &sql, const QVariantList &values = {}, const QStringList &others = {});

@@ -93,6 +93,64 @@ TEST_F(EditorTest, WhoIsFirstOnANodeEditsIt)
     EXPECT_TRUE(frmCargoManifest.isNull());
 }
 
+TEST_F(EditorTest, BillsAreAddedAndDeletedBesideAColleague)
+{
+    updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, bills));
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    EXPECT_TRUE(editor->moveTo(bills));
+    EXPECT_FALSE(editor->isReadOnly());
+    EXPECT_TRUE(editor->page()->findChild<QAction *>("actnMasterDelete")->isEnabled());
+}
+
+TEST_F(EditorTest, APageOpensWhenTheColleagueHasLeft)
+{
+    updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, bill3));
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    EXPECT_TRUE(editor->moveTo(bill3));
+    EXPECT_TRUE(editor->isReadOnly());
+    updateData("M_TREE", {{"LOCK_USR", "U1;"}}, outlineRow(key, bill3));
+    EXPECT_TRUE(QTest::qWaitForWindowActive(editor));
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(editor->isReadOnly());
+}
+
+TEST_F(EditorTest, TextInAnOpenCellIsAskedFor)
+{
+    insertData("M_SD", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"SD_ID", 1}, {"DOC_REF", "D1"}});
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    editor->moveTo(item1);
+    Grid *documents = page().form().grid("wdbgrdSD");
+    EXPECT_TRUE(QTest::qWaitForWindowActive(editor));
+    documents->setFocus();
+    documents->edit(documents->model().index(0, 0));
+    QTest::keyClicks(QApplication::focusWidget(), "D2");
+    MessageAnswers answers {mrYes};
+    EXPECT_TRUE(editor->close());
+    EXPECT_EQ(answers.messages().size(), 1);
+    EXPECT_EQ(selectRow("M_SD", key.where()).text("DOC_REF"), "D2");
+}
+
+TEST_F(EditorTest, ABranchThatAColleagueHasEnteredStays)
+{
+    updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, item1));
+    const Transaction aborted;
+    EXPECT_THROW(deleteRecord(cargoManifest, key, 0, {3}), Error);
+}
+
+// A record that can't be read must not show the one before it, which would then be changed in its place.
+TEST_F(EditorTest, ARecordThatCannotBeReadIsNotShown)
+{
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    editor->moveTo(bill3);
+    deleteData("M_MASTER", {{"UMR", "U"}, {"MASTER_ID", 1}});
+    MessageAnswers answers {mrOk};
+    EXPECT_FALSE(editor->moveTo({Master, 1}));
+    EXPECT_EQ(answers.messages().size(), 1);
+    EXPECT_FALSE(editor->page());
+    EXPECT_TRUE(editor->moveTo(bill3));
+    EXPECT_EQ(page().form().text("wdbedtMRefer"), "XAB");
+}
+
 TEST_F(EditorTest, AFailedSaveKeepsTheEditsAndTheNode)
 {
     openCargoManifest("U")->moveTo(item1);

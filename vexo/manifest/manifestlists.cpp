@@ -108,11 +108,11 @@ constexpr CriterionSpec forwarderCriteria[] = {
 // clang-format off
 constexpr ListSpec lists[] = {
     {.name = "Master", .section = Master, .depth = 0, .level = 0, .table = "M_MASTER", .actions = "Master", .count = "CAP_MASTER_COUNT",
-        .hint = "HINT_NO_BILLS", .columns = billColumns, .criteria = billCriteria, .joins = billJoins, .joined = foundBillColumns, .neverReadOnly = true},
+        .hint = "HINT_NO_BILLS", .columns = billColumns, .criteria = billCriteria, .joins = billJoins, .joined = foundBillColumns, .shared = true},
     {.name = "Consignment", .section = Master, .depth = 2, .level = 1, .table = "M_CNSGNT", .actions = "Consignment", .count = "CAP_CNSGNT_COUNT",
-        .hint = "HINT_NO_CONSIGNMENTS", .columns = consignmentColumns, .criteria = consignmentCriteria, .neverReadOnly = true},
+        .hint = "HINT_NO_CONSIGNMENTS", .columns = consignmentColumns, .criteria = consignmentCriteria, .shared = true},
     {.name = "Cargo", .section = Master, .depth = 4, .level = 2, .table = "M_CARGO", .actions = "Cargo", .count = "CAP_CARGO_COUNT",
-        .hint = "HINT_NO_CARGO", .columns = cargoColumns, .criteria = cargoCriteria, .neverReadOnly = true},
+        .hint = "HINT_NO_CARGO", .columns = cargoColumns, .criteria = cargoCriteria, .shared = true},
     {.name = "Terminal Operator", .section = TerminalOperator, .depth = 0, .level = -1, .entries = EntryList::TerminalOperators, .table = "M_TRMNL",
         .actions = "Terminal", .count = "CAP_TERMINAL_COUNT", .hint = "HINT_NO_TERMINALS", .columns = terminalColumns, .criteria = terminalCriteria},
     {.name = "Container", .section = Containers, .depth = 0, .level = -1, .entries = EntryList::Containers, .table = "M_CNTNR",

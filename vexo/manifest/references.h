@@ -11,6 +11,7 @@ public:
     explicit ReferencesPage(ManifestEditor &editor);
     void load(const NodePath &node) override;
     QString count() const override;
+    bool isShared() const override { return true; }
 
 private:
     void open();

@@ -54,7 +54,13 @@ void TfrmCargoManifest::Validate()
         frmLogvmcm->close();
     const Where manifest = message().where();
     ValidationResult result;
+    const auto lastChange = [&] {
+        const Row row = selectRow("M_CM", manifest);
+        return row.text("MODIFIEDDT") + row.text("MODIFIEDUID");
+    };
+    QString examined;
     try {
+        examined = lastChange();
         const int status = selectRow("M_CM", manifest).toInt("STATUS");
         updateData(
             "M_CM", {{"STATUS", ResetGenStatus(gsCompleted, status)}, {"VALIDATING", true}, {"DUPLICATE", false}}, manifest);
@@ -73,10 +79,11 @@ void TfrmCargoManifest::Validate()
         MessageDlgC(result.failure, mtError);
     } else if (result.clean) {
         ShowAlertMessages();
-        // Whoever saved a change meanwhile has cleared the mark: what was examined is no longer what is stored.
+        // Whoever saved a change meanwhile has cleared the mark, and may have set it again by a validation of his own.
         const int status = selectRow("M_CM", manifest).toInt("STATUS");
-        const bool unchanged = updateData("M_CM", {{"STATUS", SetGenStatus(gsCompleted, status)}, {"VALIDATING", false}},
-            message().where().is("VALIDATING", true).is("STATUS", status));
+        const bool unchanged = lastChange() == examined
+            && updateData("M_CM", {{"STATUS", SetGenStatus(gsCompleted, status)}, {"VALIDATING", false}},
+                message().where().is("VALIDATING", true).is("STATUS", status));
         MessageDlgC(texts(unchanged ? "MSG_VALIDATE_COMPLETE" : "MSG_VALIDATE_CHANGED"), mtInformation);
     } else if (!result.cancelled) {
         showFindings(result.findings);

@@ -42,6 +42,9 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
     VSTree->setMinimumWidth(180);
     ntbkManifest = new QStackedWidget(splitter);
     ntbkManifest->setObjectName("ntbkManifest");
+    m_unread = new QLabel(words("CAP_UNREAD"), ntbkManifest);
+    m_unread->setAlignment(Qt::AlignCenter);
+    ntbkManifest->addWidget(m_unread);
     splitter->setSizes({300, 1000});
     splitter->setStretchFactor(1, 1);
 
@@ -122,10 +125,25 @@ EditorPage *ManifestEditor::pageFor(const NodePath &node)
 
 // ---- Moving
 
+// A command may run while a cell is still being typed: its text reaches the row when the focus leaves.
+static void finishTyping(const QWidget &page)
+{
+    const QPointer<QWidget> typing = QApplication::focusWidget();
+    if (!typing || !page.isAncestorOf(typing))
+        return;
+    const QPointer<QWidget> around = typing->parentWidget();
+    typing->clearFocus();
+    if (QWidget *next = typing && typing->isVisible() ? typing : around)
+        next->setFocus();
+}
+
 bool ManifestEditor::leavePage(bool closing)
 {
     EditorPage *left = page();
-    if (!left || !left->isChanged())
+    if (!left)
+        return true;
+    finishTyping(*left);
+    if (!left->isChanged())
         return true;
     const QString question = m_spec.texts("MSG_SAVE_CHANGES", left->alert());
     switch (MessageDlgC(question, mtConfirmation, closing ? mbYesNo : mbYesNoCancel)) {
@@ -167,50 +185,59 @@ QString ManifestEditor::moveUser(const NodePath &from, const NodePath &to)
 
 bool ManifestEditor::enter(const NodePath &node)
 {
-    const QString lockName = messageType(m_message.type).lock + m_message.values.first().toString();
+    const char *refusal = nullptr;
     try {
-        if (!countRows(m_spec.outline, outlineRow(m_message, node))) {
-            MessageDlgC(m_spec.texts("MSG_RECORD_DELETED"), mtWarning);
+        // Under the lock, so that nobody deletes the node meanwhile; it is free again before a box waits for the user.
+        const Lock lock = Lock::take(messageType(m_message.type).lock + m_message.values.first().toString());
+        if (!lock)
+            refusal = "MSG_SYS_BUSY1";
+        else if (!countRows(m_spec.outline, outlineRow(m_message, node)))
+            refusal = "MSG_RECORD_DELETED";
+        else
+            m_users = moveUser(m_node, node);
+        if (lock && refusal)
             m_outline->refresh();
-            return false;
-        }
-        const Lock lock = Lock::take(lockName);
-        if (!lock) {
-            MessageDlgC(m_spec.texts("MSG_SYS_BUSY1"), mtWarning);
-            return false;
-        }
-        const NodePath before = m_node;
-        m_users = moveUser(m_node, node);
-        m_node = node;
-        if (before.depth() >= 0)
-            m_outline->refreshNode(before);
-        m_outline->refreshNode(node);
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtError);
         return false;
     }
-    VSTree->show(m_outline->find(node));
-    loadPage();
-    return true;
+    if (refusal) {
+        MessageDlgC(m_spec.texts(refusal), mtWarning);
+        return false;
+    }
+    const NodePath before = std::exchange(m_node, node);
+    return loadPage(before);
 }
 
-void ManifestEditor::loadPage()
+// What can't be read isn't shown: an older record in its place would be taken for it.
+bool ManifestEditor::loadPage(const NodePath &before)
 {
-    EditorPage *shown = pageFor(m_node);
-    if (!shown)
-        return;
     const QString first = aVexo_common->GetLockUsr(m_users);
-    m_readOnly = !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID());
+    QString failure;
     try {
+        for (const NodePath &changed : {before, m_node})
+            if (changed.depth() >= 0)
+                m_outline->refreshNode(changed);
+        VSTree->show(m_outline->find(m_node));
         m_header = selectRow(messageType(m_message.type).table, m_message.where());
+        EditorPage *shown = pageFor(m_node);
+        if (!shown)
+            throw Error(m_spec.texts("MSG_NO_DATA"));
+        m_readOnly = !shown->isShared() && !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID());
         shown->load(m_node);
+        ntbkManifest->setCurrentWidget(shown);
+        shown->focusField({});
+        shown->setReadOnly(m_readOnly, first);
+        showStatus();
     } catch (const Error &error) {
-        MessageDlgC(error.text(), mtWarning);
+        failure = error.text();
     }
-    ntbkManifest->setCurrentWidget(shown);
-    shown->focusField({});
-    shown->setReadOnly(m_readOnly, first);
-    showStatus();
+    if (failure.isEmpty())
+        return true;
+    m_readOnly = true;
+    ntbkManifest->setCurrentWidget(m_unread);
+    MessageDlgC(failure, mtWarning);
+    return false;
 }
 
 void ManifestEditor::showStatus()
@@ -249,9 +276,23 @@ void ManifestEditor::reload()
         enter(node);
         return;
     }
-    m_users = selectRow(m_spec.outline, outlineRow(m_message, m_node)).text("LOCK_USR");
-    VSTree->show(m_outline->find(m_node));
+    m_users = moveUser({}, m_node); // whoever was first may have left
     loadPage();
+}
+
+// Whoever had the node first may have left it since.
+void ManifestEditor::lookAgain()
+{
+    const QString first = aVexo_common->GetLockUsr(selectRow(m_spec.outline, outlineRow(m_message, m_node)).text("LOCK_USR"));
+    if (m_readOnly && sameText(first, aVexo_common->GetUsrID()))
+        refresh();
+}
+
+void ManifestEditor::changeEvent(QEvent *event)
+{
+    QMainWindow::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && m_readOnly)
+        QMetaObject::invokeMethod(this, &ManifestEditor::lookAgain, Qt::QueuedConnection);
 }
 
 // ---- Records
@@ -394,9 +435,11 @@ DialogContext ManifestEditor::dialogContext()
 
 void ManifestEditor::releaseUser()
 {
+    Transaction transaction;
     moveUser(m_node, {});
-    m_node = {};
     aVexo_common->ClearLockUsr(m_message);
+    transaction.commit();
+    m_node = {};
 }
 
 void ManifestEditor::closeEvent(QCloseEvent *event)
@@ -415,10 +458,13 @@ void ManifestEditor::closeEvent(QCloseEvent *event)
         try {
             releaseUser();
         } catch (const Error &error) {
-            MessageDlgC(error.text(), mtError);
-            return;
+            // Without its database the window could never be closed. The next opening takes the user's marks away.
+            if (MessageDlgC(error.text() + "\n\n" + words("MSG_CLOSE_ANYWAY"), mtError, mbYesNo) != mrYes)
+                return;
         }
     }
+    for (EditorPage *page : ntbkManifest->findChildren<EditorPage *>(Qt::FindDirectChildrenOnly))
+        page->release();
     closed();
     event->accept();
 }

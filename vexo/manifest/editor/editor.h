@@ -71,6 +71,7 @@ protected:
     // Of a finding whose field a dialog holds: dialogContext() names the field meanwhile.
     virtual void openDialog(const TNodePosData &) { }
     void closeEvent(QCloseEvent *event) override;
+    void changeEvent(QEvent *event) override;
     void releaseUser(); // from the current node and the message
 
     QToolBar *tlbrMain;
@@ -79,7 +80,8 @@ protected:
 private:
     bool enter(const NodePath &node); // moves the user's mark and loads the page
     EditorPage *pageFor(const NodePath &node);
-    void loadPage();
+    bool loadPage(const NodePath &before = {}); // false: the user was told why it can't be shown
+    void lookAgain();
 
     const EditorSpec &m_spec;
     MessageKey m_message;
@@ -88,7 +90,7 @@ private:
     OutlineModel *m_outline = nullptr;
     OutlineView *VSTree;
     QStackedWidget *ntbkManifest;
-    QLabel *m_nodeText, *m_countText;
+    QLabel *m_nodeText, *m_countText, *m_unread;
     QString m_users; // on the current node
     TFocusCtrl m_focus; // what the next dialog is to focus
     bool m_readOnly = false;

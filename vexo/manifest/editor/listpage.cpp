@@ -106,7 +106,7 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     m_grid->setEmptyText(editor.spec().texts(spec.hint));
     connect(m_grid, &Grid::opened, this, qOverload<>(&ListPage::open));
     connect(m_grid, &Grid::removeRequested, this, [this] {
-        if (!m_editor.isReadOnly() || m_spec.neverReadOnly)
+        if (!m_editor.isReadOnly())
             remove();
     });
     applyCaptions(this, editor.objectName());
@@ -227,7 +227,8 @@ bool ListPage::showSaved(const std::optional<QString> &key)
     if (!key)
         return false;
     m_editor.reload();
-    m_rows.locate({m_rows.table()->key.last()}, {*key});
+    if (m_rows.isActive())
+        m_rows.locate({m_rows.table()->key.last()}, {*key});
     return true;
 }
 

@@ -20,7 +20,9 @@ public:
     virtual void cancel() { }
     virtual QString alert() const { return {}; } // what the save question calls the page
     virtual QString count() const { return {}; }
+    virtual bool isShared() const { return false; } // several users may work here at once
     virtual void leave() { } // another page is shown next
+    virtual void release() { } // the window has closed; another may open before this one is gone
     virtual void focusFirst() { } // where typing starts
     virtual QWidget *focusField(const QString &) { return nullptr; } // marks it; an empty name clears the mark
 
@@ -47,13 +49,14 @@ class RecordPage : public EditorPage
     Q_OBJECT
 public:
     RecordPage(ManifestEditor &editor, const RecordSpec &spec);
-    ~RecordPage() override; // the datasets outlive it
+    ~RecordPage() override { release(); }
 
     void load(const NodePath &node) override;
     bool isChanged() const override;
     bool save() override;
     void cancel() override;
     QString alert() const override;
+    void release() override;
     void focusFirst() override;
     QWidget *focusField(const QString &control) override;
 
@@ -75,6 +78,7 @@ private:
     Facts m_facts;
     QVariantList m_numbers; // of the record
     bool m_ready = false; // the facts and all datasets are the record's
+    bool m_released = false;
 };
 
 class ListPage : public EditorPage
@@ -85,6 +89,7 @@ public:
 
     void load(const NodePath &node) override;
     QString count() const override;
+    bool isShared() const override { return m_spec.shared; }
     void leave() override;
 
     Grid &grid() { return *m_grid; }

@@ -77,10 +77,11 @@ RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorP
     });
 }
 
-RecordPage::~RecordPage()
+// The datasets outlive the page.
+void RecordPage::release()
 {
     m_ready = false; // no rule runs any more
-    if (!aVexo_common)
+    if (!aVexo_common || std::exchange(m_released, true))
         return;
     for (const DetailSpec &detail : m_spec.details) {
         (aVexo_common->*detail.rows).beforePost = nullptr;

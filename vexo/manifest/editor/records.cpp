@@ -92,6 +92,16 @@ NodePath insertRecord(
 
 void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers)
 {
+    // Locks the branch until it is gone. Whoever has entered it since the user was asked keeps it.
+    const NodePath node = nodeOf(spec, numbers), folder = node.parent();
+    const Where branch = outlineBranch(message, node);
+    Connection &db = Connection::instance();
+    for (const Row row :
+        db.read(QStringLiteral("SELECT LOCK_USR FROM ") + spec.outline + branch.clause() + (db.isServer() ? " FOR UPDATE" : ""),
+            branch.values()))
+        if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR")))
+            throw Error(spec.texts(QStringLiteral("MSG_CANT_DEL_") + spec.levels[size_t(level)].suffix + "3"));
+
     const Table &own = Catalogue::instance().table(spec.levels[size_t(level)].table);
     QList<const Table *> tables = Catalogue::instance().family(messageType(message.type).family);
     std::reverse(tables.begin(), tables.end()); // children go before their parents
@@ -99,8 +109,7 @@ void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, 
         if (table->key.mid(0, level + 2) == own.key)
             deleteData(table->name, recordRow(message, table->name, numbers));
 
-    const NodePath node = nodeOf(spec, numbers), folder = node.parent();
-    deleteData(spec.outline, outlineBranch(message, node));
+    deleteData(spec.outline, branch);
     if (countRows(spec.outline, outlineBranch(message, folder)) > 1)
         return;
     if (level) {

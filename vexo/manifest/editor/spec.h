@@ -124,7 +124,7 @@ struct ListSpec
     std::span<const CriterionSpec> criteria;
     std::span<const JoinSpec> joins = {};
     std::span<const GridColumn> joined = {}; // the columns while a join is used
-    bool neverReadOnly = false;
+    bool shared = false; // several users may work on it at once
 };
 
 struct EditorSpec

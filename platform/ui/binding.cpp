@@ -132,6 +132,23 @@ void Binding::enter(const QString &text)
     typed(text);
 }
 
+// Whether a number can become of what is typed; else it would be saved as zero.
+bool Binding::allows(const QString &text) const
+{
+    static const QRegularExpression whole("^[+-]?\\d*$"), decimal("^[+-]?\\d*(\\.\\d*)?$");
+    if (!m_picture.pattern().isEmpty())
+        return m_picture.match(text).hasMatch();
+    switch (m_data && m_data->isActive() && m_spec.kind == FieldKind::Edit ? m_data->fieldType(m_spec.column) : Type::Text) {
+    case Type::Integer:
+        return whole.match(text).hasMatch();
+    case Type::Number:
+    case Type::Real:
+        return decimal.match(text).hasMatch();
+    default:
+        return true;
+    }
+}
+
 // What is above the limit goes from where the user types or pastes; a longer stored text may stay as long as it is.
 QString Binding::limited(QString text, int &caret) const
 {
@@ -143,7 +160,7 @@ QString Binding::limited(QString text, int &caret) const
     }
     if (m_spec.upperCase && text.toUpper().size() == text.size())
         text = text.toUpper();
-    if (m_picture.isValid() && !m_picture.pattern().isEmpty() && !m_picture.match(text).hasMatch()) {
+    if (!allows(text)) {
         caret = qMax(0, caret - int(text.size() - m_last.size()));
         return m_last;
     }

@@ -34,6 +34,7 @@ protected:
 private:
     void typed(const QString &text);
     void catchUp(); // with a text that a completer has finished
+    bool allows(const QString &text) const;
     QString limited(QString text, int &caret) const;
     QString wrapped(const QString &text) const;
     void stepOverBreak(int key); // Backspace and Delete take the character beyond a shown line break

@@ -17,6 +17,7 @@ constexpr FieldSpec fields[] = {
     {.control = "wShipDate", .column = "SHIP_DATE", .kind = FieldKind::Date},
     {.control = "dbchxEstimate", .column = "ACTEST", .kind = FieldKind::Check, .items = "E,A"},
     {.control = "wdblkpcmbxLastCountry", .column = "LST_COUNTRY", .kind = FieldKind::Lookup, .list = "COUNTRY"},
+    {.control = "wVersion", .column = "VERSION"},
     {.control = "gpbxRemarks", .kind = FieldKind::Group},
     {.control = "mCargoDesc", .column = "EMPTY_WAGON", .kind = FieldKind::Memo, .span = 12, .wrap = 70},
     {.control = "dbmGlobal", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .maxLength = 350},
@@ -123,6 +124,16 @@ TEST_F(FormTest, AWrappedMemoStoresOneLine)
     memo->setTextCursor(cursor);
     QTest::keyClick(memo, Qt::Key_Backspace);
     EXPECT_EQ(data.text("EMPTY_WAGON"), QString(stored).replace(69, 1, 'x'));
+}
+
+TEST_F(FormTest, ANumberTakesNoLetters)
+{
+    auto *version = control<QLineEdit>("wVersion");
+    version->selectAll();
+    QTest::keyClicks(version, "1a2.");
+    EXPECT_EQ(version->text(), "12");
+    form.flush();
+    EXPECT_EQ(data.toInt("VERSION"), 12);
 }
 
 TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)

@@ -397,7 +397,12 @@ void arrangeConsignment(RecordPage &page)
     form.setShown("wdbedtCHLDesc", form.isShown("wdblkpcmbxCHL") && typed);
     form.setShown("edtCHLDesc", form.isShown("wdblkpcmbxCHL") && !typed);
     form.setMandatory("wdbedtCHLDesc", unlisted);
-    form.setText("edtCHLDesc", unlisted ? QString() : textOf(manifestCodes("CHL"), place));
+    QStringList names; // a code may stand for several places
+    if (!unlisted && !place.isEmpty())
+        for (const Row row : selectRows("CHL", {{"LANG_ID", gsUserLang}, {"CODE", place}}, "DESCRIPTION"))
+            names << row.text("DESCRIPTION");
+    form.setText("edtCHLDesc", names.value(0));
+    form.control("edtCHLDesc")->setToolTip(names.mid(0, 10).join('/') + (names.size() > 10 ? "/..." : ""));
 }
 
 Party partyOf(const QString &control)

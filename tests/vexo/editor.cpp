@@ -336,12 +336,16 @@ TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)
     position.Control = "wdbedtNotify2";
     position.Action = 23;
     position.Focus = {"frmNPInfo", "edtNPTel"};
-    updateData("M_CNSGNT", {{"NP1_NAME", "One"}, {"NP2_NAME", "Two"}}, key.where());
+    updateData("M_CNSGNT", {{"NP1_NAME", "One"}}, key.where());
     EXPECT_TRUE(frmCargoManifest->showFinding(position));
     auto *party = frmCargoManifest->findChild<QDialog *>("frmNPInfo");
     ASSERT_TRUE(party);
-    EXPECT_EQ(party->findChild<QLineEdit *>("edtNPName")->text(), "Two");
+    EXPECT_EQ(party->findChild<QLineEdit *>("edtNPName")->text(), "");
     EXPECT_EQ(party->focusWidget(), party->findChild<QLineEdit *>("edtNPTel"));
+    EXPECT_FALSE(page().form().isShown("wdbedtNotify3"));
+    QTest::keyClicks(party->focusWidget(), "5");
+    party->accept();
+    EXPECT_TRUE(page().form().isShown("wdbedtNotify3")); // there is a second party now
 }
 
 TEST_F(EditorTest, LoadedStoresAreNumberedBehindThoseHeld)

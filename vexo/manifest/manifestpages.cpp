@@ -447,11 +447,14 @@ void consignmentButton(RecordPage &page, const QString &control)
         pickPort(page, control);
     } else if (control.startsWith("wFwdr")) {
         pickForwarder(buttonOf(page, control), page.editor().dialogContext(), page.form().text(control),
-            [&page, control](const QString &forwarder) { page.form().enter(control, forwarder); });
+            [&page, control](const QString &forwarder) {
+                loadConsignment(page); // it may be a new one
+                page.form().enter(control, forwarder);
+            });
     } else {
         page.form().flush();
         editParty(buttonOf(page, control), page.editor().dialogContext(), partyOf(control), page.rows(),
-            page.form().isMandatory(control));
+            page.form().isMandatory(control), [&page] { arrangeNotifyParties(page); });
     }
 }
 

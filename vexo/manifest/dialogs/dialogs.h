@@ -35,6 +35,7 @@ struct DialogContext
 
 // ---- Rows of the flat lists. Each function reads and writes the database, not the page's dataset. Add and edit return the
 // key of the row saved last, or nothing; they reset the message to prepared before the dialog opens, unless it is read-only.
+// Of a row that another user has deleted, edit says so and returns its key: the list is out of date.
 enum class EntryList { Containers, Forwarders, TerminalOperators };
 std::optional<QString> addEntry(const DialogContext &context, EntryList list); // also from company profiles
 std::optional<QString> editEntry(const DialogContext &context, EntryList list, const QString &key);
@@ -64,7 +65,8 @@ void pickCompany(QAbstractButton *button, const QString &role, std::function<voi
 // ---- Parties of a consignment: name, address, contact. OK writes into the consignment's current row, which stays unsaved
 // until the page is saved; flush the page's fields first.
 enum class Party { Consignor, Consignee, Notify1, Notify2, Notify3 };
-void editParty(QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required = false);
+void editParty(QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required = false,
+    std::function<void()> changed = {});
 // What a tool tip says about them (see vexo_comm/hint.h); empty when there is nothing to say.
 QString partyHint(Party party, const DataSet &consignment);
 QString forwarderHint(const MessageKey &message, const QString &forwarder, int position); // 1 to 5

@@ -185,8 +185,10 @@ std::optional<QString> addEntry(const DialogContext &context, EntryList list)
 std::optional<QString> editEntry(const DialogContext &context, EntryList list, const QString &key)
 {
     const EntryListSpec &spec = entryListSpec(list);
-    if (!countRows(context.table(spec.table), context.message.where().is(spec.key, key)))
-        return {};
+    if (!countRows(context.table(spec.table), context.message.where().is(spec.key, key))) {
+        MessageDlgC(editorTexts(context.message).texts("MSG_RECORD_DELETED"), mtWarning);
+        return key;
+    }
     return run(context, list, EntryDialog::Mode::Edit, key);
 }
 

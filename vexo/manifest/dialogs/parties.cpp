@@ -225,10 +225,15 @@ bool PartyPopup::leave()
 
 }
 
-void editParty(QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required)
+void editParty(QAbstractButton *button, const DialogContext &context, Party party, DataSet &consignment, bool required,
+    std::function<void()> changed)
 {
-    if (consignment.isActive() && consignment.recNo() >= 0)
-        (new PartyPopup(button, context, party, consignment, required))->Show();
+    if (!consignment.isActive() || consignment.recNo() < 0)
+        return;
+    auto *popup = new PartyPopup(button, context, party, consignment, required);
+    if (changed)
+        QObject::connect(popup, &QDialog::accepted, button, changed);
+    popup->Show();
 }
 
 QString partyHint(Party party, const DataSet &consignment)

@@ -128,8 +128,7 @@ TEST_F(ExplorerTest, ManifestsTravelAsFilesWhenNothingStandsInTheWay)
         MessageState state;
         const char *whyNotExport, *whyNotLoad; // nothing: allowed
     } cases[] {
-        {{.status = 0x01}, "MSG_INCOMPLETE2", ""},
-        {{.status = 0x03}, "", ""},
+        {{.status = 0x01}, "MSG_INCOMPLETE2", ""}, {{.status = 0x03}, "", ""},
         {{.inUse = true, .status = 0x03}, "MSG_LOCKED2", "MSG_LOCKED3"},
         {{.deleted = true, .status = 0x03}, "MSG_DELETED3", "MSG_DELETED3"},
         {{.status = 0x07}, "", "MSG_LOAD_SIGNED"}, // what was signed must not change
@@ -320,6 +319,20 @@ TEST_F(ExplorerTest, ColumnsAreKeptForTheUser)
     EXPECT_TRUE(grid->isColumnShown("SID"));
     EXPECT_FALSE(grid->isColumnShown("UMR"));
     EXPECT_EQ(grid->horizontalHeader()->sortIndicatorOrder(), Qt::AscendingOrder);
+}
+
+TEST_F(ExplorerTest, ListsLeaveOutWhatIsElsewhere)
+{
+    insertRows("DELTA_CM", {"MSG_ID", "SID", "UMR", "DELETED"},
+        {{"EMDL01", "S1", "A1", false}, {"EMMT01", "S1", "A2", false}, {"EMDL01", "S2", "A3", false},
+            {"EMDL01", "S1", "A4", true}});
+    data.hidden = QStringList {"S2"};
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMDL01");
+    const MessageList &list = explorer.findChild<MessageGrid *>()->list();
+    ASSERT_EQ(list.rowCount(), 1);
+    EXPECT_EQ(list.message(0).text("UMR"), "A1");
+    EXPECT_EQ(host.status, "Messages: 1");
 }
 
 TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)

@@ -69,6 +69,21 @@ QString takeReference(const Row &company)
     return umr;
 }
 
+// A company has one carrier information at the most. Where it exists, it is opened instead.
+bool existsAlready(const MessageType &type, const QString &SID)
+{
+    if (QLatin1String(type.key) != QLatin1String(type.party))
+        return false;
+    const MessageKey message {type.code, {SID}};
+    const Row header = selectRow(type.table, message.where());
+    if (header.toBool("DELETED"))
+        MessageDlgC(texts("MSG_CI_IN_TRASH1", SID) + "\n" + texts("MSG_CI_IN_TRASH2"), mtInformation);
+    else if (header.exists()
+        && MessageDlgC(texts("MSG_ASK_OPEN1", SID) + "\n" + texts("MSG_ASK_OPEN2"), mtConfirmation, mbYesNo) == mrYes)
+        openMessage(message);
+    return header.exists();
+}
+
 MessageKey store(const NewMessageType &kind, const Row &company, const Fields &choices)
 {
     const MessageType &type = messageType(kind.code);
@@ -148,6 +163,8 @@ std::optional<MessageKey> startMessage(const QString &messageType, QWidget *pare
     if (dialog.exec() != QDialog::Accepted)
         return {};
     try {
+        if (existsAlready(::messageType(messageType), dialog.SID()))
+            return {};
         if (kind->asks.testFlag(Ask::OptionalFields))
             aVexo_common->SetOptionalFld(messageType, dialog.showsOptionalFields());
         const MessageKey message = createMessage(messageType, dialog.SID(), dialog.choices());

@@ -45,7 +45,6 @@ public:
     void reset();
     void setReadOnly(); // rows can be looked at, not taken
     QPushButton *addButton(const char *name); // beside OK and Cancel
-    Grid *grid() const { return m_grid; }
 
     void accept() override;
 

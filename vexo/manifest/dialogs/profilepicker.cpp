@@ -89,7 +89,6 @@ void ProfilePicker::move(QListWidget *from, QListWidget *to, bool all)
     from->setFocus();
     from->setCurrentRow(qMin(rows.value(0), from->count() - 1));
     updateButtons();
-    emit changed();
 }
 
 void ProfilePicker::updateButtons()

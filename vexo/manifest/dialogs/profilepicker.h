@@ -11,16 +11,12 @@ class Row;
 
 class ProfilePicker : public QWidget
 {
-    Q_OBJECT
 public:
     explicit ProfilePicker(QWidget *parent = nullptr);
 
     void offer(const QList<Row> &companies); // with SID and NAME, in the order to show
     // The chosen companies by name. Of several with the same name only the first chosen one counts.
     QStringList chosen() const;
-
-signals:
-    void changed();
 
 private:
     void move(QListWidget *from, QListWidget *to, bool all);

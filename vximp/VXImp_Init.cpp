@@ -19,6 +19,12 @@ bool IsImportFileName(const QString &name)
         || (upper.size() >= 5 && upper.endsWith(".XML"));
 }
 
+bool isAnother(const QString &path, const QString &content)
+{
+    const QString now = content.isEmpty() ? QString() : fingerprint(path);
+    return !now.isEmpty() && now != content;
+}
+
 // The stored manifest that the file replaces: none for a new one.
 Row replacedManifest(const ManifestFile &file)
 {
@@ -34,25 +40,24 @@ Row replacedManifest(const ManifestFile &file)
     return found.first();
 }
 
-void import(const QString &path, const QString &user, const Row &chosen, Findings &findings, const Progress &progress,
-    ImportResult &result)
+void import(ManifestFile &file, const QString &user, Findings &findings, const Progress &progress, ImportResult &result)
 {
     static const Texts reading("VXImp_Import_vx.lng");
     const auto part = [&](int from) {
         return progress ? Progress([=](int percent) { progress(from + percent / 2); }) : Progress();
     };
-    ManifestFile file = readManifestFile(path, chosen, findings, part(0));
+    readManifestFile(file, findings, part(0));
     if (!findings.isEmpty())
-        throw ImportRefusal {"FILE_ERR", worded(reading, "FILE_ERR", {path})};
+        throw ImportRefusal {"FILE_ERR", worded(reading, "FILE_ERR", {file.path})};
 
     const Row replaced = replacedManifest(file);
     result.sid = file.keys().sid;
     try {
         result.umr = storeManifest(file, replaced, user);
     } catch (const ImportRefusal &refusal) {
-        if (replaced.exists() && !chosen.exists()) // the lock is this run's own
+        if (replaced.exists() && !file.chosen.exists()) // the lock is this run's own
             updateData("M_CM", {{"TOTALLOCK", false}}, {{"UMR", replaced.text("UMR")}});
-        throw ImportRefusal {refusal.key, worded(reading, "UPDATE_ERR", {path, refusal.text})};
+        throw ImportRefusal {refusal.key, worded(reading, "UPDATE_ERR", {file.path, refusal.text})};
     }
     if (progress)
         progress(100);
@@ -88,11 +93,17 @@ bool moveToErrorFolder(const QString &path)
     return QFile::rename(path, target);
 }
 
+bool removeImported(const QString &path, const QString &content)
+{
+    return !QFile::exists(path) || isAnother(path, content) || QFile::remove(path);
+}
+
 ImportResult ImportFile(
     const QString &path, const QString &user, const QString &umr, const QString &sid, const Progress &progress)
 {
     static bool running = false;
     Findings findings;
+    ManifestFile file(path);
     ImportResult result;
     if (running) { // from a click while the progress bar was painted
         findings.note(texts("RUNNING"));
@@ -102,16 +113,15 @@ ImportResult ImportFile(
     running = true;
     const auto done = qScopeGuard([] { running = false; });
     try {
-        if (!IsImportFileName(QFileInfo(path).fileName()))
+        if (!IsImportFileName(file.name))
             throw Error(texts("NO_XML", path));
-        Row chosen;
         if (!strip(umr).isEmpty() && !strip(sid).isEmpty()) {
             result.umr = strip(umr);
-            chosen = selectRow("M_CM", {{"UMR", result.umr}});
-            if (!chosen.exists())
+            file.chosen = selectRow("M_CM", {{"UMR", result.umr}});
+            if (!file.chosen.exists())
                 throw ImportRefusal {"CM_NOT_FOUND", worded(texts, "CM_NOT_FOUND", {path})};
         }
-        import(path, user, chosen, findings, progress, result);
+        import(file, user, findings, progress, result);
         result.success = true;
     } catch (const ImportRefusal &refusal) {
         findings.add(refusal.key, refusal.text);
@@ -119,7 +129,8 @@ ImportResult ImportFile(
         findings.note(QString::fromUtf8(error.what()));
     }
     // A file that can't leave the folder would be imported again and again: whoever reads the log must know.
-    if (result.success ? QFile::exists(path) && !QFile::remove(path) : QFile::exists(path) && !moveToErrorFolder(path))
+    result.newerFile = isAnother(path, file.content);
+    if (!result.newerFile && QFile::exists(path) && !(result.success ? QFile::remove(path) : moveToErrorFolder(path)))
         findings.note(texts("FILE_STAYS", path));
     result.errorLog = findings.errorLog();
     result.findings = findings.keys();

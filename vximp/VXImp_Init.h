@@ -9,14 +9,15 @@
 struct ImportResult
 {
     bool success = false;
+    bool newerFile = false; // another file of that name came meanwhile: it was left for the next import
     QString umr, sid; // of the stored manifest
     QString errorLog; // everything found wrong, for the user
     QStringList findings; // the same as text keys
 };
 
 // A stored file is deleted, any other moves to the error folder. Given a manifest and its sender, the file takes that
-// manifest's place; otherwise it becomes a new one or amends the one that it names. The stored manifest stays marked as
-// deleted and validating: the caller clears both when he is done with it.
+// manifest's place. Otherwise it becomes a new one or amends the one that it names, and stays marked as deleted and
+// validating: the caller clears both when he is done with it.
 ImportResult ImportFile(
     const QString &path, const QString &user, const QString &umr = {}, const QString &sid = {}, const Progress &progress = {});
 
@@ -26,3 +27,4 @@ QStringList faultsOf(const QString &errorLog, int most = 0);
 // <ErrPath>YYYYMMDD/<name>, where a file that failed today lies; empty without an error folder.
 QString failedFilePath(const QString &path);
 bool moveToErrorFolder(const QString &path);
+bool removeImported(const QString &path, const QString &content); // unless another file has taken its place; false: it stays

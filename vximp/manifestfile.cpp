@@ -1,5 +1,6 @@
 #include "vximp/manifestfile.h"
 
+#include <QCryptographicHash>
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -14,11 +15,11 @@ constexpr qint64 largestFile = 128 * 1024 * 1024;
 constexpr qsizetype longestTag = 150000;
 
 // The stored name of the character set that the file's first line declares.
-QString characterSet(const QByteArray &bytes, const QString &name, Findings &findings)
+QString characterSet(QByteArray &bytes, const QString &name, Findings &findings)
 {
     static const Texts texts("VXImp_Init.lng");
     const QByteArray start = bytes.left(1024);
-    const auto mark = QStringConverter::encodingForData(start);
+    const auto mark = QStringConverter::encodingForData(start, u'<');
     QStringDecoder decoder(mark.value_or(QStringConverter::Latin1));
     const QString head = decoder.decode(start);
     static const QRegularExpression declared("<\\?xml[^>]*?encoding\\s*=\\s*(['\"])\\s*(.*?)\\s*\\1");
@@ -31,6 +32,8 @@ QString characterSet(const QByteArray &bytes, const QString &name, Findings &fin
         findings.add("XML_ENCODE", worded(texts, "XML_ENCODE", {name}));
     else if (!known.contains(encoding))
         findings.add("XML_ENCODE_SUPPORT", worded(texts, "XML_ENCODE_SUPPORT", {name, encoding}));
+    else if (mark == QStringConverter::Utf8 && encoding != "UTF-8") // the mark tells the truth
+        bytes.replace(start.toUpper().indexOf(encoding.toLatin1()), encoding.size(), "UTF-8");
     return known.value(encoding);
 }
 
@@ -77,7 +80,7 @@ QVariant Records::value(int row, int column) const
 
 // ---------------------------------------------------------------- file
 
-ManifestFile::ManifestFile()
+ManifestFile::ManifestFile(const QString &path) : path(path), name(QFileInfo(path).fileName())
 {
     for (const ManifestElement &element : manifestElements())
         records.try_emplace(element.table, Catalogue::instance().table(element.table));
@@ -116,14 +119,17 @@ QByteArray manifestBytes(const QString &path)
     return bytes;
 }
 
-ManifestFile readManifestFile(const QString &path, const Row &chosen, Findings &findings, const Progress &progress)
+QString fingerprint(const QString &path)
 {
-    ManifestFile file;
-    file.path = path;
-    file.name = QFileInfo(path).fileName();
-    file.chosen = chosen;
-    const QByteArray bytes = manifestBytes(path);
+    QFile file(path);
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? QString::fromLatin1(hash.result().toHex()) : QString();
+}
+
+void readManifestFile(ManifestFile &file, Findings &findings, const Progress &progress)
+{
+    QByteArray bytes = manifestBytes(file.path);
+    file.content = QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex();
     file.characterSet = characterSet(bytes, file.name, findings);
     readManifest(file, bytes, findings, progress);
-    return file;
 }

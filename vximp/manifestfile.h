@@ -35,12 +35,13 @@ private:
 
 struct ManifestFile
 {
-    ManifestFile();
+    explicit ManifestFile(const QString &path = {});
 
     std::map<QString, Records> records; // by table; M_CM has its one row
     Records &of(const char *table) { return records.at(table); }
 
     QString path, name; // name: without folder
+    QString content; // fingerprint of what was read
     QString characterSet; // as stored: "UNICODE", "BIG5", ...
     QString submissionType; // "F", "A" or nothing
     QString responsibleUser;
@@ -52,6 +53,7 @@ struct ManifestFile
 
 // The file's bytes, unless it is too large for a manifest or can't be read: then ImportRefusal.
 QByteArray manifestBytes(const QString &path);
+QString fingerprint(const QString &path); // of the file as it is now; empty when it can't be read
 // Reads and checks. Faults go to the findings; a file that can't be read to its end throws ImportRefusal.
-ManifestFile readManifestFile(const QString &path, const Row &chosen, Findings &findings, const Progress &progress = {});
+void readManifestFile(ManifestFile &file, Findings &findings, const Progress &progress = {});
 void readManifest(ManifestFile &file, const QByteArray &bytes, Findings &findings, const Progress &progress); // its second half

@@ -15,6 +15,7 @@ const Texts texts("VXImp_Validate.lng");
 const Texts files("VXImp_Import_vx.lng");
 
 constexpr int deepestNesting = 32; // more than any manifest needs
+constexpr int longestInteger = 9; // digits that both databases hold
 
 // An attribute with its column looked up, once for all files.
 struct Target
@@ -108,14 +109,19 @@ private:
     void keep(const Layout &layout);
     void checkHeader(const QXmlStreamAttributes &attributes);
     void checkMatch();
-    void finding(const char *key, const QList<Wording> &arguments) { m_findings.add(key, worded(texts, key, arguments)); }
+    void finding(const char *key, const QList<Wording> &arguments, const Wording &more = {})
+    {
+        const Wording text = worded(texts, key, arguments) + more;
+        m_findings.add(key, m_line ? worded(files, "IN_LINE", {QString::number(m_line), text}) : text);
+    }
     Wording context(Element element) const;
 
     ManifestFile &m_file;
     Findings &m_findings;
     Row m_stored; // the manifest that an amendment replaces
     bool m_amendmentFailed = false;
-    bool m_submissionGiven = false;
+    bool m_headerFound = false, m_submissionGiven = false;
+    qint64 m_line = 0; // that is being read
 
     QString m_text; // inside declarationCode and responsibleUser
     bool m_inText = false;
@@ -144,7 +150,9 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
         throw ImportRefusal {"PARSE_ERR", worded(files, "PARSE_ERR", {m_file.path, where})};
     };
     while (!xml.atEnd() && !m_findings.isFull()) {
-        switch (xml.readNext()) {
+        const QXmlStreamReader::TokenType token = xml.readNext();
+        m_line = xml.lineNumber();
+        switch (token) {
         case QXmlStreamReader::DTD:
             if (!xml.entityDeclarations().isEmpty())
                 refuse(files("NO_ENTITIES"));
@@ -155,6 +163,9 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
         case QXmlStreamReader::StartElement:
             if (++depth > deepestNesting)
                 refuse(files("TOO_DEEP"));
+            for (const QXmlStreamAttribute &attribute : xml.attributes())
+                if (attribute.value().contains(QChar::ReplacementCharacter))
+                    refuse(files("LOST_CHARACTER", attribute.name().toString()));
             startElement(xml);
             break;
         case QXmlStreamReader::EndElement:
@@ -173,7 +184,10 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
     }
     if (xml.hasError())
         refuse(xml.errorString());
-    if (!m_submissionGiven && !m_amendmentFailed)
+    m_line = 0;
+    if (!m_headerFound)
+        finding("NO_HEADER", {m_file.name});
+    else if (!m_submissionGiven && !m_amendmentFailed)
         finding("HEADER_ATT_SUBMISSIONTYPE", {m_file.name, QStringLiteral("submissionType")});
 }
 
@@ -313,7 +327,7 @@ bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, QSt
     case ValueForm::Any:
         break;
     case ValueForm::Digits:
-        if (!isDigits(value))
+        if (!isDigits(value) || (*attribute.column && !most && value.size() > longestInteger))
             return finding(attribute.formKey, {context(id), written.toString()}), false;
         break;
     case ValueForm::Decimal:
@@ -440,6 +454,7 @@ void Reader::keep(const Layout &layout)
 void Reader::checkHeader(const QXmlStreamAttributes &attributes)
 {
     Records &manifest = m_file.of("M_CM");
+    m_headerFound = true;
     bool hasCarrier = false;
     for (const QXmlStreamAttribute &attribute : attributes) {
         hasCarrier |= isNamed(attribute.name(), "carrier");
@@ -468,8 +483,7 @@ void Reader::checkMatch()
         return;
     const QString statement = m_file.of("M_CM").text(0, "STATEMENT");
     const auto report = [&](const char *key, const Rows &found) {
-        finding(key, {m_file.name});
-        m_findings.note(ShowMatchInfo(keys, found).user);
+        finding(key, {m_file.name}, Wording(QStringLiteral("\r\n")) + ShowMatchInfo(keys, found));
     };
     if (m_file.submissionType == "F") {
         if (Host::instance().data->parameter("VEXO", "REJDUPVEXO").toUpper() != "TRUE" || m_file.chosen.exists())

@@ -152,8 +152,9 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
     set("MODIFIEDUID", byItself ? responsibleUser(file.responsibleUser, user) : user);
     for (const char *column : {"STORE_HELD_DECLARE", "STORE_LOAD_DECLARE"})
         set(column, manifest.value(0, column).toBool());
-    for (const char *column : {"VALIDATING", "IMPORT", "DELETED"})
-        set(column, true);
+    set("IMPORT", true);
+    set("VALIDATING", !file.chosen.exists());
+    set("DELETED", !file.chosen.exists());
     if (file.chosen.exists()) { // the user has it open and locked; both stay his
         set("LOCK_USR", stored.text("LOCK_USR"));
         set("TOTALLOCK", stored.toBool("TOTALLOCK"));
@@ -161,18 +162,21 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
 }
 
 // Rows whose key is a name of the file's own, such as a container number, may occur once.
-void refuseRepeated(const Records &records)
+void refuseRepeated(const ManifestElement &element, const Records &records)
 {
     const Table &table = records.table();
     QSet<QString> seen;
+    QStringList repeated;
     for (int row = 0; row < records.size(); ++row) {
         QStringList key;
         for (int i = 1; i < table.columns.size() && table.columns.at(i).key; ++i)
             key << records.value(row, i).toString();
         if (seen.contains(foldKey(key.join('\n'))))
-            throw Error(texts("REPEATED", table.name, key.join(", ")));
+            repeated << key.join(" / ");
         seen << foldKey(key.join('\n'));
     }
+    if (!repeated.isEmpty())
+        throw Error(texts("REPEATED", QString(element.name), repeated.join(", ")));
 }
 
 }
@@ -183,8 +187,10 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
     if (replaced.toInt("VERSION") > 1)
         step("GET_MASTER_CONSIGN_ERR", [&] { continueBillNumbers(file, replaced); });
     step("M_STRDTL_ERR", [&] { completeStores(file.of("M_STRDTL")); });
-    for (const char *table : {"M_CNTNR", "M_FWDR", "M_TRMNL", "M_REF", "M_QRYDTL"})
-        step(QLatin1String(table) + "_ERR", [&] { refuseRepeated(file.of(table)); });
+    for (const Element id : {Element::Cntr, Element::Fwdr, Element::Trml, Element::Rpse, Element::RpseDtls}) {
+        const ManifestElement &element = manifestElement(id);
+        step(QLatin1String(element.table) + "_ERR", [&] { refuseRepeated(element, file.of(element.table)); });
+    }
 
     // Taken before the long transaction, which would keep other workstations waiting for theirs.
     const QString umr = replaced.exists() ? replaced.text("UMR") : newReference(file.keys().sid);
@@ -202,6 +208,8 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
     }
     step("COMMIT_ERR", [&] {
         BuildManifestTree(umr);
+        // Should the program be killed from here on, the queue knows that the file is in.
+        updateData("IMPORT_Q", {{"UMR", umr}, {"CONTENT", file.content}}, {{"FLATFILE", file.path}});
         transaction.commit();
     });
     return umr;

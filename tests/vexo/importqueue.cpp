@@ -5,6 +5,7 @@
 #include "vximp/VXImp_Init.h"
 
 #include <QDir>
+#include <QProgressBar>
 #include <QTest>
 
 namespace {
@@ -142,20 +143,23 @@ TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)
     UpdateImportQ();
     EXPECT_EQ(countRows("IMPORT_Q"), 1);
 
-    // Its writer gave up: the import will say so.
+    // Its writer gave up: the import will say so. The time of a file server's clock doesn't count.
     QFile file(half);
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    file.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFileDevice::FileModificationTime);
+    file.setFileTime(QDateTime::currentDateTime().addYears(1), QFileDevice::FileModificationTime);
     file.close();
+    UpdateImportQ();
+    EXPECT_EQ(queue().filter("half"), QStringList());
+    importSteps.patience = {};
     UpdateImportQ();
     EXPECT_EQ(queue().filter("half"), QStringList("3 in/half.xml"));
 
-    // After a crash the file waits again; one whose file is gone tells what may have happened.
+    // After a crash the file waits again; one whose file is gone tells what has happened.
     updateData("IMPORT_Q", {{"STATUS", importRunning}}, {});
     insertData("IMPORT_Q", {{"FLATFILE", ImportPath + "gone.xml"}, {"SRVC_ID", "VEXO"}, {"STATUS", importRunning}});
     UpdateImportQ();
     EXPECT_EQ(queue().filter("half"), QStringList("3 in/half.xml"));
-    EXPECT_EQ(queue().filter("gone"), QStringList("4 in/gone.xml"));
+    EXPECT_EQ(queue().filter("gone"), QStringList("4 gone.xml"));
 
     ImportPath.clear();
     UpdateImportQ(); // and not the current folder
@@ -165,6 +169,55 @@ TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)
     UpdateImportQ();
     EXPECT_EQ(boxes.messages().size(), 1);
     EXPECT_TRUE(QFile::exists(failedFilePath(longName)));
+}
+
+// Ends a run at once, as kill does: nothing is tidied up. The next start lifts the locks of the dead.
+TEST_F(ImportQueueTest, ARunThatWasCutShortGoesOn)
+{
+    data.parameters["AUTOMATION/AUTOSIGN"] = "TRUE";
+    updateData("CMPY_C", {{"SIGNSN", "12"}, {"SIGNPWD", "x"}}, {});
+    const auto kill = [] { throw 9; };
+    const QString file = drop("a.xml");
+    importSteps.validate = [&](const QString &) { return kill(), verdict; };
+    EXPECT_THROW(runQueue(), int);
+    updateData("M_CM", {{"TOTALLOCK", false}}, {});
+    EXPECT_EQ(queue(), QStringList("1 in/a.xml"));
+
+    // Killed a moment earlier, it would have left the file as well; now another one has come in its place.
+    drop("a.xml", "ACME01", "<BillLads/></Manifest>");
+    importSteps.validate = [this](const QString &) { return verdict; };
+    importSteps.sign = [&](const MessageKey &message) { return kill(), SignResult {message}; };
+    EXPECT_THROW(runQueue(), int);
+    EXPECT_EQ(countRows("M_CM"), 1);
+    const Row manifest = selectRow("M_CM", {});
+    EXPECT_FALSE(manifest.toBool("DELETED") || manifest.toBool("VALIDATING") || manifest.toBool("TOTALLOCK"));
+    EXPECT_TRUE(IsGeneralStatus(gsCompleted, manifest.toInt("STATUS")));
+
+    importSteps.sign = [](const MessageKey &message) { return SignResult {message, SignResult::Signed}; };
+    EXPECT_TRUE(runQueue());
+    EXPECT_EQ(lines, QStringList("a.xml: " + manifest.text("UMR")));
+    EXPECT_EQ(queue(), QStringList());
+    EXPECT_TRUE(QFile::exists(file));
+    EXPECT_TRUE(runQueue()); // the other one
+    EXPECT_EQ(countRows("M_CM"), 2);
+    EXPECT_FALSE(QFile::exists(file));
+}
+
+TEST_F(ImportQueueTest, AFileReplacedWhileItIsReadIsReadAgain)
+{
+    drop("a.xml");
+    UpdateImportQ();
+    bool done = false;
+    QProgressBar bar;
+    QObject::connect(&bar, &QProgressBar::valueChanged, &bar, [&](int percent) {
+        if (percent == 100)
+            drop("a.xml", "NOBODY");
+    });
+    ImportMsg(ImportPath + "a.xml", "U1", &bar, false, &done);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    EXPECT_EQ(countRows("M_CM"), 1);
+    EXPECT_FALSE(runQueue());
+    EXPECT_EQ(queue(), QStringList("4 failed/a.xml"));
 }
 
 TEST_F(ImportQueueTest, AUserTakesFilesOut)

@@ -86,8 +86,8 @@ TEST_F(ImportTest, AFileWithFaultsIsRefusedWithAllOfThem)
             "FWDR_ATT_ILLEGAL", "FWDR_ATT_EMPTY", "FWDR_ATT_ILLEGAL", "FWDR_ATT_ILLEGAL", "CNTR_ATT_REFRIGERATED",
             "CNTR_ATT_VOLINTEU", "FILE_ERR"}));
     EXPECT_EQ(data.entries.filter("IMPORT FAILED ").size(), 11);
-    EXPECT_TRUE(result.errorLog.contains("\n\rFwdr name: at most 35 characters are allowed.\n\r"));
-    EXPECT_TRUE(result.errorLog.contains("\n\rForwarder F1, Fwdr tel: these characters are not allowed: !.\n\r"));
+    EXPECT_TRUE(result.errorLog.contains("\n\rLine 1: Fwdr name: at most 35 characters are allowed.\n\r"));
+    EXPECT_TRUE(result.errorLog.contains("\n\rLine 1: Forwarder F1, Fwdr tel: these characters are not allowed: !.\n\r"));
     EXPECT_EQ(selectRow("CMPY_VEXO", {}).toInt("UMR_SEQ"), 7);
     EXPECT_EQ(countRows("M_CM"), 0);
     EXPECT_TRUE(inErrorFolder());
@@ -295,6 +295,11 @@ TEST_F(ImportTest, HostileFilesAreRefusedClearly)
         {(utf8 + "<Manifest>").toUtf8() + "\xff\xfe</Manifest>", "PARSE_ERR", "line 1"},
         {(utf8 + "<Manifest><Fwdrs>").toUtf8(), "PARSE_ERR", "line 1"},
         {"<?xml version=\"1.0\"?><Manifest/>", "XML_ENCODE", "character set"},
+        {utf8.toUtf8() + "<invoice/>", "NO_HEADER", "no manifest file"},
+        {"<?xml version=\"1.0\" encoding=\"ASCII\"?><Manifest><Fwdr name=\"M\xfcller\"/></Manifest>", "PARSE_ERR",
+            "name holds characters"},
+        {utf8.toUtf8() + "<Manifest><Rpse><RpseDtls rpseToQryItemNo=\"99999999999999999999\"/></Rpse></Manifest>",
+            "REPSEDTLS_ATT_NUMBER", "9 digits"},
         {"<?xml version=\"1.0\" encoding=\"EBCDIC\"?><Manifest/>", "XML_ENCODE_SUPPORT", "EBCDIC"},
         {"", "XML_ENCODE", ""},
         {QByteArray(5000, '\0'), "XML_ENCODE", ""},
@@ -315,6 +320,13 @@ TEST_F(ImportTest, HostileFilesAreRefusedClearly)
 TEST_F(ImportTest, CharacterSetsArriveAsTheyWereMeant)
 {
     const QString content = "<Manifest>" + header().replace("Star", QStringLiteral("\u6d77\u661f")) + "</Manifest>";
+    // What a byte-order mark says counts for more than the declaration.
+    for (const QByteArray &bytes : {QByteArray("\xef\xbb\xbf<?xml version='1.0' encoding='gb2312'?>") + content.toUtf8(),
+             QByteArray(QStringEncoder(QStringConverter::Utf16LE)("<?xml version='1.0' encoding='UTF-16'?>" + content))}) {
+        const ImportResult result = importBytes(bytes);
+        EXPECT_EQ(manifest().text("VESSEL_NAME"), QStringLiteral("\u6d77\u661f")) << qPrintable(result.errorLog);
+        deleteRows("manifest", result.umr);
+    }
     for (const char *name : {"UTF-8", "UTF-16", "GBK", "BIG5", "GB2312"}) {
         QStringEncoder encode(name, QStringConverter::Flag::WriteBom);
         ASSERT_TRUE(encode.isValid()) << name;

@@ -8,6 +8,7 @@
 
 #include <QCryptographicHash>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QScopeGuard>
 
 namespace {
@@ -15,7 +16,6 @@ namespace {
 const Texts texts("vexo_import.lng");
 
 constexpr int longestPath = 255, longestRemark = 64000;
-constexpr int quietSeconds = 30; // without a change, after which an unfinished file is what its writer left
 
 bool liesInImportFolder(const QString &file)
 {
@@ -32,20 +32,21 @@ QList<Row> ownRows(const Where &where)
     return own;
 }
 
-// A file whose import was cut short by a crash waits again. Deleted files leave no entry.
+// A file whose import was cut short by a crash waits again: for its import or, once it was stored, for what follows.
+// Deleted files leave no entry.
 void recoverQueue()
 {
     for (const Row &row : ownRows(Where {{"STATUS", importRunning}})) {
-        const QString file = row.text("FLATFILE");
+        const QString file = row.text("FLATFILE"), failed = failedFilePath(file);
         const Lock lock = importLock(file);
         if (!lock)
             continue; // another workstation is at it
-        const bool waits = QFile::exists(file);
-        const Fields fields =
-            waits ? Fields {{"STATUS", importWaiting}} : Fields {{"STATUS", importFailed}, {"REMARKS", texts("INTERRUPTED")}};
-        updateData("IMPORT_Q", fields, {{"FLATFILE", file}, {"STATUS", importRunning}});
+        if (QFile::exists(file) || !row.text("UMR").isEmpty())
+            updateData("IMPORT_Q", {{"STATUS", importWaiting}}, {{"FLATFILE", file}, {"STATUS", importRunning}});
+        else
+            settleFailedImport(file, QFile::exists(failed) ? failed : QFileInfo(file).fileName(), texts("INTERRUPTED"));
     }
-    for (const Row &row : ownRows(Where().in("STATUS", {2, importWaiting})))
+    for (const Row &row : ownRows(Where {{"UMR", ""}}.in("STATUS", {2, importWaiting})))
         if (!QFile::exists(row.text("FLATFILE")))
             deleteData("IMPORT_Q", {{"FLATFILE", row.text("FLATFILE")}});
 }
@@ -60,6 +61,22 @@ void record(const QString &path)
         if (countRows("IMPORT_Q", {{"FLATFILE", path}}) == 0)
             throw; // else another workstation was first
     }
+}
+
+// The queue has no room for such a name.
+void refuseName(const QString &path)
+{
+    static QSet<QString> told; // one that can't be moved away is found again and again
+    if (told.contains(path))
+        return;
+    const QString what = "Error in reading Flat File " + path,
+                  reason =
+                      QStringLiteral("Filename too long. The length should be less than %1").arg(longestPath - ImportPath.size());
+    Host::instance().data->log(what + " Reason: " + reason, "VEXO", "IMPORT", false);
+    if (!moveToErrorFolder(path))
+        told << path;
+    if (!isUnattended())
+        MessageDlgC(what + "\n\rReason: " + reason, mtError);
 }
 
 }
@@ -77,13 +94,21 @@ Lock importLock(const QString &file)
 
 bool isBeingWritten(const QFileInfo &file)
 {
-    if (file.lastModified().secsTo(QDateTime::currentDateTime()) >= quietSeconds)
-        return false;
     QFile content(file.filePath());
-    if (!content.open(QIODevice::ReadOnly))
-        return true;
-    content.seek(qMax<qint64>(0, content.size() - 200));
-    return !content.readAll().replace('\0', "").toLower().contains("</manifest>");
+    if (content.open(QIODevice::ReadOnly)) {
+        content.seek(qMax<qint64>(0, content.size() - 200));
+        if (content.readAll().replace('\0', "").toLower().contains("</manifest>"))
+            return false;
+    }
+    // The time is taken here, since the clock of a file server may be wrong.
+    static QHash<QString, std::pair<QString, QElapsedTimer>> watched;
+    auto &[before, since] = watched[file.filePath()];
+    const QString now = QString::number(file.size()) + " " + file.lastModified().toString(Qt::ISODateWithMs);
+    if (before != now) {
+        before = now;
+        since.start();
+    }
+    return since.elapsed() < importSteps.patience.count();
 }
 
 void UpdateImportQ()
@@ -95,27 +120,16 @@ void UpdateImportQ()
         return;
     running = true;
     const auto done = qScopeGuard([] { running = false; });
-    QString path;
-    try {
-        if (!isImportRunning())
-            recoverQueue();
-        const QFileInfoList found = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::Hidden, QDir::Name);
-        for (const QFileInfo &file : found) {
-            path = ImportPath + file.fileName();
-            if (path.size() > longestPath)
-                throw Error(
-                    QStringLiteral("Filename too long. The length should be less than %1").arg(longestPath - ImportPath.size()));
-            if (!QFile(path).open(QIODevice::ReadOnly) || isBeingWritten(file) || countRows("IMPORT_Q", {{"FLATFILE", path}}))
-                continue;
+    if (!isImportRunning())
+        recoverQueue();
+    const QFileInfoList found = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::Hidden, QDir::Name);
+    for (const QFileInfo &file : found) {
+        const QString path = ImportPath + file.fileName();
+        if (path.size() > longestPath)
+            refuseName(path);
+        else if (countRows("IMPORT_Q", {{"FLATFILE", path}}) == 0 && QFile(path).open(QIODevice::ReadOnly)
+            && !isBeingWritten(file))
             record(path);
-        }
-    } catch (const Error &error) {
-        const QString what = "Error in reading Flat File " + path;
-        Host::instance().data->log(what + " Reason: " + error.text(), "VEXO", "IMPORT", false);
-        if (!path.isEmpty())
-            moveToErrorFolder(path);
-        if (!isUnattended())
-            MessageDlgC(what + "\n\rReason: " + error.text(), mtError);
     }
 }
 

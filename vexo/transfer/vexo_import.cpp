@@ -7,6 +7,7 @@
 #include "vximp/VXImp_Init.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QPointer>
 #include <QProgressBar>
@@ -15,6 +16,8 @@
 #include <QStringEncoder>
 #include <QThread>
 #include <QTimer>
+
+using namespace std::chrono_literals;
 
 ImportSteps importSteps;
 
@@ -30,13 +33,15 @@ class Run
 public:
     Run(const QString &file, const QString &user, bool sign) : m_file(file), m_user(user), m_sign(sign) { }
 
-    bool start(const Progress &progress); // true when all went well
+    enum class Outcome { Done, Failed, NotNow }; // NotNow: another workstation has it, or its writer
+    Outcome start(const Progress &progress);
     const QString &umr() const { return m_umr; }
     const QString &reason() const { return m_reason; }
     const QStringList &boxes() const { return m_boxes; } // to be shown when someone is there
 
 private:
     void import(const Progress &progress);
+    void takeUp(const Row &entry);
     void validate();
     void sign();
     void fail(const QString &reason) { m_reason += (m_reason.isEmpty() ? "" : "\n\r") + reason; }
@@ -59,12 +64,11 @@ void Run::import(const Progress &progress)
         report(texts.log("SYS_OPEN_ERR", m_file));
         return fail(texts("CANT_OPEN_FILE"));
     }
-    updateData("IMPORT_Q", {{"STATUS", importRunning}}, {{"FLATFILE", m_file}});
     const ImportResult result = ImportFile(m_file, m_user, {}, {}, progress);
-    if (QFile::exists(m_file))
-        m_remains = m_file;
-    else if (result.success)
+    if (result.newerFile || (result.success && !QFile::exists(m_file)))
         m_remains = QFileInfo(m_file).fileName();
+    else if (QFile::exists(m_file))
+        m_remains = m_file;
     if (result.success) {
         m_umr = result.umr;
         m_sid = result.sid;
@@ -75,11 +79,25 @@ void Run::import(const Progress &progress)
     m_boxes << texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", faultsOf(result.errorLog, 8).join("\n"));
 }
 
+// The manifest was stored by a run that was cut short, perhaps before it had removed the file.
+void Run::takeUp(const Row &entry)
+{
+    m_umr = entry.text("UMR");
+    m_sid = selectRow("MSG_VEXO", {{"UMR", m_umr}}).text("SID");
+    m_remains = removeImported(m_file, entry.text("CONTENT")) ? QFileInfo(m_file).fileName() : m_file;
+}
+
 void Run::validate()
 {
     TVexo_common &common = *aVexo_common;
-    const QString user = common.GetUsrID();
-    common.UpdateMsgVexo(m_sid, m_umr, {{"LOCK_USR", user + ";"}, {"VALIDATING", true}, {"TOTALLOCK", true}, {"DELETED", false}});
+    const MessageKey message {"EMCM01", {m_umr}};
+    const Row stored = selectRow("MSG_VEXO", message.where());
+    const bool removed = !stored.exists() || (stored.toBool("DELETED") && !stored.toBool("VALIDATING"));
+    if (removed || IsGeneralStatus(gsCompleted, stored.toInt("STATUS")))
+        return; // by a user, since a run was cut short, or the run had come that far
+    if (!common.TakeTotalLock(message))
+        return fail(texts("IN_USE", m_umr));
+    common.UpdateMsgVexo(m_sid, m_umr, {{"VALIDATING", true}, {"DELETED", false}});
     ValidationResult verdict;
     try {
         verdict = importSteps.validate(m_umr);
@@ -92,9 +110,8 @@ void Run::validate()
     if (verdict.clean)
         updateData("MSG_VEXO", {{"STATUS", SetGenStatus(gsCompleted, manifest.toInt("STATUS"))}},
             {{"UMR", m_umr}, {"VALIDATING", true}});
-    common.UpdateMsgVexo(m_sid, m_umr,
-        {{"LOCK_USR", common.RemoveLockUsr(manifest.text("LOCK_USR"), user)}, {"VALIDATING", false}, {"DELETED", false},
-            {"TOTALLOCK", false}});
+    common.UpdateMsgVexo(m_sid, m_umr, {{"VALIDATING", false}, {"DELETED", false}});
+    common.SetTotalLock(message, false);
     if (verdict.clean)
         return;
     fail((texts("IMPORT_VALIDATE", m_umr) + " " + verdict.failure).trimmed());
@@ -115,6 +132,9 @@ void Run::writeLog(QString log) const
 
 void Run::sign()
 {
+    const int status = selectRow("MSG_VEXO", {{"UMR", m_umr}}).toInt("STATUS");
+    if (!IsGeneralStatus(gsCompleted, status) || IsGeneralStatus(gsSigned, status))
+        return; // changed meanwhile, or signed by a run that was cut short
     const Row company = selectRow("CMPY_C", {{"SID", m_sid}});
     if (!Host::instance().data->accessAllowed("VEXO", m_sid, Right::Sign)) {
         report(texts.log("SYS_SIGN_RIGTH", m_umr), "SECURITY");
@@ -136,18 +156,25 @@ void Run::sign()
     }
 }
 
-bool Run::start(const Progress &progress)
+Run::Outcome Run::start(const Progress &progress)
 {
-    m_remains = failedFilePath(m_file);
     const Lock lock = importLock(m_file);
-    if (!lock || running) {
-        m_reason = texts("IMPORTED_ELSEWHERE");
-        return false;
-    }
+    if (!lock || running)
+        return Outcome::NotNow;
+    // Another workstation may have had the file since it was chosen.
+    const Row entry = selectRow("IMPORT_Q", {{"FLATFILE", m_file}});
+    const bool stored = !entry.text("UMR").isEmpty();
+    if (entry.toInt("STATUS") == importFailed || (!stored && (!QFile::exists(m_file) || isBeingWritten(QFileInfo(m_file)))))
+        return Outcome::NotNow;
     running = true;
     const auto done = qScopeGuard([] { running = false; });
+    m_remains = failedFilePath(m_file);
     try {
-        import(progress);
+        updateData("IMPORT_Q", {{"STATUS", importRunning}}, {{"FLATFILE", m_file}});
+        if (stored)
+            takeUp(entry);
+        else
+            import(progress);
         if (!m_umr.isEmpty())
             validate();
         if (m_reason.isEmpty() && m_sign)
@@ -161,7 +188,7 @@ bool Run::start(const Progress &progress)
         deleteData("IMPORT_Q", {{"FLATFILE", m_file}});
     else
         settleFailedImport(m_file, m_remains, m_reason);
-    return m_reason.isEmpty();
+    return m_reason.isEmpty() ? Outcome::Done : Outcome::Failed;
 }
 
 }
@@ -227,7 +254,7 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
         const QFileInfoList files = folder.entryInfoList({"*.xml"}, QDir::Files);
         return std::any_of(files.begin(), files.end(), isBeingWritten);
     };
-    while (isUnfinished())
+    for (const QDeadlineTimer patience(10min); isUnfinished() && !patience.hasExpired();)
         QThread::msleep(200);
     UpdateImportQ();
 
@@ -236,7 +263,10 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
     for (const Row row :
         selectRows("IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {2, importWaiting}), "PREPARE_DATE, FLATFILE")) {
         Run run(row.text("FLATFILE"), aVexo_common->GetUsrID(), sign);
-        const bool well = run.start({});
+        const Run::Outcome outcome = run.start({});
+        if (outcome == Run::Outcome::NotNow)
+            continue;
+        const bool well = outcome == Run::Outcome::Done;
         allWell &= well;
         print(QFileInfo(row.text("FLATFILE")).fileName() + ": " + (well ? run.umr() : faultsOf(run.reason()).join(" ")));
     }

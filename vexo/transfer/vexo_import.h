@@ -4,6 +4,8 @@
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/validation/validation.h"
 
+#include <chrono>
+
 class QProgressBar;
 
 // States of a row of IMPORT_Q. Once imported or refused, a file's row goes or tells why.
@@ -27,5 +29,6 @@ struct ImportSteps
 {
     std::function<ValidationResult(const QString &umr)> validate = validateUnattended;
     std::function<SignResult(const MessageKey &message)> sign = signUnattended;
+    std::chrono::milliseconds patience = std::chrono::seconds(30); // with a file that has no end yet but doesn't grow
 };
 extern ImportSteps importSteps;

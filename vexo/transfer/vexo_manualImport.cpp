@@ -124,7 +124,6 @@ bool Manual_import(const QString &file, const Row &manifest, QWidget *parent)
         result =
             ImportFile(file, aVexo_common->GetUsrID(), umr, manifest.text("SID"), [&](int percent) { window.advance(percent); });
     }
-    updateData("MSG_VEXO", {{"DELETED", false}, {"VALIDATING", false}}, {{"UMR", umr}});
     const QString name = QFileInfo(file).fileName();
     const QString entry = result.success ? texts.log("SYS_IMPORT_SUCCES", name, umr) : texts.log("SYS_IMPORT_FAIL", file);
     Host::instance().data->log(entry, "VEXO", "IMPORT", result.success);
@@ -132,7 +131,10 @@ bool Manual_import(const QString &file, const Row &manifest, QWidget *parent)
         MessageDlgC(texts("MSG_IMPORT_SUCCESS"), mtInformation);
         return true;
     }
-    MessageDlgC(texts("MSG_IMPORT_FAIL") + "\n\n" + faultsOf(result.errorLog, 8).join("\n"), mtError);
+    QString faults = faultsOf(result.errorLog, 8).join("\n");
+    if (const QString moved = failedFilePath(file); !QFile::exists(file) && QFile::exists(moved))
+        faults += "\n\n" + texts("FILE_MOVED", moved);
+    MessageDlgC(texts("MSG_IMPORT_FAIL") + "\n\n" + faults, mtError);
     return false;
 }
 

@@ -226,6 +226,9 @@ void Form::applyReadOnly(const Cell &cell)
         grid->setEditable(!fixed);
     if (cell.button)
         cell.button->setEnabled(cell.spec.details ? !cell.locked : !fixed);
+    // Tab passes by what can't be filled yet.
+    if (qobject_cast<QLineEdit *>(cell.control) && cell.spec.kind != FieldKind::Text)
+        cell.control->setFocusPolicy(cell.locked ? Qt::ClickFocus : Qt::StrongFocus);
 }
 
 void Form::setReadOnly(bool readOnly)

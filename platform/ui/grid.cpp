@@ -273,14 +273,44 @@ void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previou
 void Grid::keyPressEvent(QKeyEvent *event)
 {
     const bool last = currentIndex().row() == m_model->rowCount() - 1;
-    if (event->key() == Qt::Key_Delete && event->modifiers() == Qt::NoModifier)
+    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (event->key() == Qt::Key_Delete && !(event->modifiers() & ~Qt::ControlModifier))
         emit removeRequested();
-    else if (m_model->editable && (event->key() == Qt::Key_Insert || (event->key() == Qt::Key_Down && last)))
+    else if (m_model->editable
+        && (event->key() == Qt::Key_Insert || (event->key() == Qt::Key_Down && last) || (enter && !m_model->rowCount())))
         emit appendRequested();
-    else if (!m_model->editable && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && m_model->rowCount())
+    else if (!m_model->editable && enter && m_model->rowCount())
         emit opened();
     else
         QTableView::keyPressEvent(event);
+}
+
+void Grid::mouseReleaseEvent(QMouseEvent *event)
+{
+    QTableView::mouseReleaseEvent(event);
+    if (m_model->editable && !m_model->rowCount() && event->button() == Qt::LeftButton)
+        emit appendRequested();
+}
+
+// Tab goes from cell to cell and, behind the last one, on to the next field. A new row in which nothing was typed goes.
+void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
+{
+    const bool next = hint == QAbstractItemDelegate::EditNextItem, previous = hint == QAbstractItemDelegate::EditPreviousItem;
+    bool leaves = false;
+    if (next || previous) {
+        const QModelIndex at = currentIndex(), to = moveCursor(next ? MoveNext : MovePrevious, Qt::NoModifier);
+        leaves = to == at || (std::pair(to.row(), to.column()) > std::pair(at.row(), at.column())) != next;
+    }
+    QTableView::closeEditor(editor, leaves ? QAbstractItemDelegate::NoHint : hint);
+    if (state() == EditingState || !m_rows)
+        return;
+    bool empty = m_rows->state() == DataSet::State::Insert;
+    for (int i = 0; empty && i < m_model->columnCount(); ++i)
+        empty = m_rows->text(m_model->column(i).column).isEmpty();
+    if (empty)
+        m_rows->cancel();
+    if (leaves)
+        focusNextPrevChild(next);
 }
 
 void Grid::share()

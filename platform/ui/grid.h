@@ -73,7 +73,8 @@ public:
     DataSet *rows() const { return m_rows; }
     GridModel &model() const { return *m_model; }
     QList<int> selectedRows() const; // the current row is always among them; rows of the dataset's view, ascending
-    // Cells are typed in place, Insert (or Down behind the last row) adds a row, Delete asks for removal.
+    // Cells are typed in place, Insert (or Down behind the last row) adds a row, Delete asks for removal. In an empty grid a
+    // click or Enter starts the first row.
     void setEditable(bool editable);
     void showColumn(int column, bool shown); // the others share the width
     void setEmptyText(const QString &text); // what an empty list says
@@ -86,6 +87,8 @@ signals:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;

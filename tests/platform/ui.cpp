@@ -14,6 +14,7 @@ constexpr FieldSpec fields[] = {
     {.control = "gpbxVoyage", .kind = FieldKind::Group},
     {.control = "wRefNo", .column = "MFT_REF_NO", .maxLength = 12, .label = "lblMR", .mark = "lblMD_ManifestRef"},
     {.control = "wLastPort", .column = "LST_PORT", .maxLength = 5, .upperCase = true, .button = "spdbtnLastPort"},
+    {.control = "edtVersion", .column = "VERSION"},
     {.control = "wShipDate", .column = "SHIP_DATE", .kind = FieldKind::Date},
     {.control = "dbchxEstimate", .column = "ACTEST", .kind = FieldKind::Check, .items = "E,A"},
     {.control = "wdblkpcmbxLastCountry", .column = "LST_COUNTRY", .kind = FieldKind::Lookup, .list = "COUNTRY"},
@@ -67,6 +68,11 @@ TEST_F(FormTest, TypingReachesTheRowAndLoadingIsNoTyping)
     reference->selectAll();
     QTest::keyClicks(reference, "0123456789ABCDE");
     EXPECT_EQ(data.text("MFT_REF_NO"), "0123456789AB");
+
+    auto *version = control<QLineEdit>("edtVersion"); // a number
+    version->selectAll();
+    QTest::keyClicks(version, "1x2");
+    EXPECT_EQ(data.toInt("VERSION"), 12);
 
     QTest::mouseClick(control<QWidget>("dbchxEstimate"), Qt::LeftButton, {}, {8, 8});
     EXPECT_EQ(data.text("ACTEST"), "A");
@@ -148,6 +154,41 @@ TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)
     QTest::keyClicks(control<QLineEdit>("wLastPort"), "NL");
     EXPECT_FALSE(data.isChanged());
     EXPECT_FALSE(control<QWidget>("spdbtnLastPort")->isEnabled());
+}
+
+TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
+{
+    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}};
+    DataSet documents;
+    documents.open("M_SD", {{"UMR", "U"}});
+    Grid grid(&page);
+    grid.setRows(&documents, columns, [](const char *) { return QString(); });
+    grid.setEditable(true);
+    QObject::connect(&grid, &Grid::appendRequested, [&] {
+        documents.append();
+        grid.setFocus();
+        grid.edit(grid.currentIndex());
+    });
+    grid.show();
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    const auto type = [&](const QString &text, Qt::Key key) {
+        QWidget *cell = QApplication::focusWidget();
+        QTest::keyClicks(cell, text);
+        QTest::keyClick(cell, key);
+        QCoreApplication::processEvents();
+    };
+    grid.setFocus();
+    type("", Qt::Key_Return); // the first row
+    type("D1", Qt::Key_Return);
+    type("", Qt::Key_Down);
+    type("D2", Qt::Key_Tab);
+    EXPECT_FALSE(grid.hasFocus() || grid.isAncestorOf(QApplication::focusWidget()));
+    EXPECT_EQ(documents.text("DOC_REF", 0) + documents.text("DOC_REF", 1), "D1D2");
+    grid.setFocus();
+    type("", Qt::Key_Insert);
+    type("", Qt::Key_Tab); // nothing typed
+    EXPECT_EQ(documents.recordCount(), 2);
 }
 
 TEST(Pictures, AllowWhatCanBecomeTheNumber)

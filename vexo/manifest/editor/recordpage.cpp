@@ -101,15 +101,13 @@ void RecordPage::addDetail(const DetailSpec &detail)
     grid->setEditable(true);
     connect(grid, &Grid::appendRequested, this, [&, this] { appendDetail(detail); });
     connect(grid, &Grid::removeRequested, this, [&, this] { removeDetail(detail); });
-    connect(&details, &DataSet::stateChanged, this, [&details, this] {
-        if (details.state() != DataSet::State::Browse && details.isActive())
-            rows().touch(); // the record counts as changed
-    });
+    connect(&details, &DataSet::fieldChanged, this, [this] { rows().touch(); }); // the record counts as changed
     auto *buttons = new QHBoxLayout;
     const auto button = [&](const char *name, const QString &text, void (RecordPage::*run)(const DetailSpec &)) {
         auto *made = new QPushButton(text, grid->parentWidget());
         made->setObjectName(QString(detail.grid).replace("wdbgrd", "btbtn") + name);
         made->setAutoDefault(false);
+        made->setFocusPolicy(Qt::NoFocus); // Insert and Delete do the same from the grid
         connect(made, &QPushButton::clicked, this, [&detail, run, this] { (this->*run)(detail); });
         buttons->addWidget(made);
     };

@@ -440,6 +440,41 @@ TEST(ManifestRules, AskForWhatTheVoyageNeeds)
     }
 }
 
+TEST(ManifestRules, ShowOptionalFieldsWhereTheyHelp)
+{
+    struct Case
+    {
+        const char *control, *mode;
+        QHash<QString, QString> texts;
+        bool optional, shown;
+    };
+    const Case cases[] = {
+        {"wdbedtQtyCargo", "1", {{"wPackType", "VQ"}}, true, true}, // in place of a number of packages
+        {"wdbedtQtyCargo", "1", {{"wPackType", "CT"}}, true, false},
+        {"wdbedtQtyCargo", "1", {{"wPackType", "VQ"}}, false, false},
+        {"wdbedtQtyCargo", "1", {{"wPackType", "CT"}, {"wdbedtQtyUnit", "BOX"}}, false, true},
+        {"wdbedtNOPackage", "1", {{"wPackType", "VQ"}}, true, false},
+        {"wdbedtVolTEU", "1", {{"wdbcmbxCntnrInd", "True"}}, false, true},
+        {"wdbedtVolTEU", "4", {{"wdbcmbxCntnrInd", "True"}}, false, false},
+        {"wdbedtGrossVolume", "4", {{"wdbedtGrossWeight", "5"}}, false, false},
+        {"wdbedtGrossVolume", "1", {{"wdbedtGrossWeight", "5"}}, false, true},
+        {"dbmShipMarks", "1", {{"wPackType", "VQ"}}, false, false},
+        {"wdbcmbxExemptArticle", "1", {}, false, false},
+    };
+    const Table &table = Catalogue::instance().table("M_CM");
+    for (const Case &one : cases) {
+        QVariantList header(table.columns.size());
+        header[table.indexOf("TXPRT_MODE")] = one.mode;
+        const Facts facts {.header = Rows(table, {header}).first(),
+            .optional = one.optional,
+            .text = [&](const char *control) { return one.texts.value(control); }};
+        for (const FieldRule &rule : manifestRecords.back().rules)
+            if (QString(rule.control) == one.control) {
+                EXPECT_EQ(isShown(rule, facts), one.shown) << one.control << " mode " << one.mode;
+            }
+    }
+}
+
 TEST(ManifestRules, AnUnlistedPortIsDescribedByHand)
 {
     EXPECT_EQ(portLook("XXXXX", false, false, false), (PortLook {true, true, true, true}));

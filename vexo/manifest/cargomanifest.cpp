@@ -59,31 +59,57 @@ CodeList readCodes(const QString &list)
     return codes;
 }
 
+// What pages look up at every keystroke: it changes with the language only. What wasn't found is looked for again, as the
+// site may still be loading it.
+template <class T>
+class LookUps
+{
+public:
+    T operator()(const QString &key, const std::function<T()> &read)
+    {
+        if (m_language != gsUserLang) {
+            m_known.clear();
+            m_language = gsUserLang;
+        }
+        if (const auto known = m_known.constFind(key); known != m_known.constEnd())
+            return *known;
+        const T found = read();
+        if (!found.isEmpty())
+            m_known.insert(key, found);
+        return found;
+    }
+
+private:
+    QHash<QString, T> m_known;
+    QString m_language;
+};
+
 }
 
 const EditorSpec cargoManifest {"EMCM01", "M_TREE", Master, texts, levels, manifestRecords, manifestLists};
 
-// Pages ask for the same lists again and again; they change with the language only.
 CodeList manifestCodes(const QString &list)
 {
-    static QHash<QString, CodeList> read;
-    static QString language;
-    if (language != gsUserLang) {
-        read.clear();
-        language = gsUserLang;
-    }
-    if (!read.contains(list)) {
-        const CodeList codes = readCodes(list);
-        if (codes.isEmpty()) // the site may still be loading it
-            return codes;
-        read.insert(list, codes);
-    }
-    return read.value(list);
+    static LookUps<CodeList> lists;
+    return lists(list, [&] { return readCodes(list); });
 }
 
 Row portOf(const QString &code, bool air)
 {
-    return selectRow(air ? "IATA" : "PORT", {{"PORT", code}, {"LANG_ID", gsUserLang}});
+    static LookUps<Rows> ports;
+    const char *table = air ? "IATA" : "PORT";
+    return ports(code + table, [&] { return selectRows(table, {{"PORT", code}, {"LANG_ID", gsUserLang}}); }).first();
+}
+
+QStringList handlingPlaces(const QString &code)
+{
+    static LookUps<QStringList> places;
+    return places(code, [&] {
+        QStringList names;
+        for (const Row row : selectRows("CHL", {{"LANG_ID", gsUserLang}, {"CODE", code}}, "DESCRIPTION"))
+            names << row.text("DESCRIPTION");
+        return names;
+    });
 }
 
 QString documentName(const QString &transportMode, bool house)

@@ -13,6 +13,8 @@ extern const std::span<const ListSpec> manifestLists;
 CodeList manifestCodes(const QString &list);
 // A port or, for air transport, an airport; one that isn't listed gives no row.
 Row portOf(const QString &code, bool air);
+// What a code for the place of cargo handling stands for: one place, or several.
+QStringList handlingPlaces(const QString &code);
 // What a bill is called in this mode of transport: "Bill of Lading", "Air Waybill"; the same for house bills.
 QString documentName(const QString &transportMode, bool house = false);
 

@@ -311,6 +311,7 @@ constexpr FieldSpec consignmentFields[] = {
 
 // clang-format off
 constexpr FieldRule consignmentRules[] = {
+    {.control = "wConsignor", .mandatory = always},
     {.control = "wConsignee", .mandatory = inbound},
     {.control = "wLoadPort", .mandatory = inbound},
     {.control = "wReceiptPort", .mandatory = inbound},
@@ -348,6 +349,8 @@ QString numbered(const char *name, int number)
 
 void arrangeHouseReferences(RecordPage &page)
 {
+    constexpr const char *captions[] = {
+        "CAP_1ST_HOUSE_REF", "CAP_2ND_HOUSE_REF", "CAP_3RD_HOUSE_REF", "CAP_4TH_HOUSE_REF", "CAP_5TH_HOUSE_REF"};
     Form &form = page.form();
     const QString consolidation = page.facts().above.text("CONSOLIDATION");
     QList<bool> filled;
@@ -358,6 +361,7 @@ void arrangeHouseReferences(RecordPage &page)
     const int rows = group ? rowsToShow(filled) : 0;
     for (int n = 1; n <= houseReferences; ++n) {
         const QString reference = numbered("wdbedtHseRef", n), forwarder = numbered("wFwdr", n);
+        form.setCaption(reference, page.editor().title(captions[n - 1]));
         form.setShown(reference, n <= rows);
         form.setShown(forwarder, n <= rows);
         form.setLocked(forwarder, !filled.at(n - 1));
@@ -397,12 +401,9 @@ void arrangeConsignment(RecordPage &page)
     form.setShown("wdbedtCHLDesc", form.isShown("wdblkpcmbxCHL") && typed);
     form.setShown("edtCHLDesc", form.isShown("wdblkpcmbxCHL") && !typed);
     form.setMandatory("wdbedtCHLDesc", unlisted);
-    QStringList names; // a code may stand for several places
-    if (!unlisted && !place.isEmpty())
-        for (const Row row : selectRows("CHL", {{"LANG_ID", gsUserLang}, {"CODE", place}}, "DESCRIPTION"))
-            names << row.text("DESCRIPTION");
-    form.setText("edtCHLDesc", names.value(0));
-    form.control("edtCHLDesc")->setToolTip(names.mid(0, 10).join('/') + (names.size() > 10 ? "/..." : ""));
+    const QStringList places = unlisted || place.isEmpty() ? QStringList() : handlingPlaces(place);
+    form.setText("edtCHLDesc", places.value(0));
+    form.control("edtCHLDesc")->setToolTip(places.mid(0, 10).join("/") + (places.size() > 10 ? "/..." : ""));
 }
 
 Party partyOf(const QString &control)
@@ -471,7 +472,7 @@ void saveConsignment(RecordPage &page, Transaction &)
 constexpr FieldSpec cargoFields[] = {
     {.control = "grpbxCargoInfo", .kind = FieldKind::Group},
     {.control = "dbchkbxEmptyContainer", .column = "EMPTY_CNTNR", .kind = FieldKind::Check, .items = "True,False"},
-    {.control = "wdbcmbxCntnrInd", .column = "CONTAINERIZED", .kind = FieldKind::Choice, .items = "True,False", .label = "lblContainerized"},
+    {.control = "wdbcmbxCntnrInd", .column = "CONTAINERIZED", .kind = FieldKind::Choice, .items = "True,False", .label = "lblContainerized", .mark = "lblMD_Containerized"},
     {.control = "wPackType", .column = "CAR_PKGTYPE", .span = 2, .maxLength = 2, .upperCase = true, .label = "lblPType", .mark = "lblMD_PkgType", .button = "spdbtnPackType"},
     {.control = "wdbedtPackDesc", .column = "CAR_PKGDESC", .span = 2, .maxLength = 20, .label = "lblPDesc", .mark = "lblMD_PkgTypeDesc"},
     {.control = "wdbedtNOPackage", .column = "CAR_PKG", .span = 2, .picture = "9(7)", .label = "lblNOPackage", .mark = "lblMD_NoPkg"},
@@ -493,10 +494,31 @@ constexpr FieldSpec cargoFields[] = {
 };
 // clang-format on
 
-// Bulk cargo is neither counted nor marked.
+// Bulk cargo is neither counted nor marked; its quantity may be given instead.
 bool packed(const Facts &f)
 {
     return !QStringList {"VQ", "VG", "VL", "VY", "VR", "VO"}.contains(f.text("wPackType"));
+}
+bool hasQuantity(const Facts &f)
+{
+    return f.filled("wdbedtQtyCargo") || f.filled("wdbedtQtyUnit") || (f.optional && !packed(f));
+}
+bool shippedInContainer(const Facts &f)
+{
+    return ocean(f) && f.text("wdbcmbxCntnrInd") == "True";
+}
+bool dutiable(const Facts &f)
+{
+    return f.headerIs("DECLARE_CODE", {"002"});
+}
+// By sea both are needed, by air and rail one of them.
+bool needsWeight(const Facts &f)
+{
+    return ocean(f) || !f.filled("wdbedtGrossVolume");
+}
+bool needsVolume(const Facts &f)
+{
+    return ocean(f) || !f.filled("wdbedtGrossWeight");
 }
 
 // clang-format off
@@ -505,16 +527,17 @@ constexpr FieldRule cargoRules[] = {
     {.control = "wPackType", .mandatory = always},
     {.control = "wdbedtPackDesc", .mandatory = [](const Facts &f) { return f.text("wPackType") == "9G" || f.text("wPackType") == "NF"; }},
     {.control = "wdbedtNOPackage", .shown = [](const Facts &f) { return packed(f) || f.filled("wdbedtNOPackage"); }, .mandatory = packed},
+    {.control = "wdbedtGrossWeight", .optional = "wdbedtGrossWeight,wdbcmbxWgtUnit", .shown = needsWeight, .mandatory = needsWeight},
+    {.control = "wdbcmbxWgtUnit", .optional = "wdbedtGrossWeight,wdbcmbxWgtUnit", .shown = needsWeight, .unitOf = "wdbedtGrossWeight"},
+    {.control = "wdbedtGrossVolume", .optional = "wdbedtGrossVolume,wdbcmbxVolUnit", .shown = needsVolume, .mandatory = needsVolume},
+    {.control = "wdbcmbxVolUnit", .optional = "wdbedtGrossVolume,wdbcmbxVolUnit", .shown = needsVolume, .unitOf = "wdbedtGrossVolume"},
+    {.control = "wdbedtVolTEU", .optional = "wdbedtVolTEU", .shown = shippedInContainer, .mandatory = shippedInContainer},
+    {.control = "wdbedtQtyCargo", .shown = hasQuantity},
+    {.control = "wdbedtQtyUnit", .shown = hasQuantity, .unitOf = "wdbedtQtyCargo"},
+    {.control = "wdbcmbxDCType", .optional = "wdbcmbxDCType", .shown = dutiable, .mandatory = dutiable},
+    {.control = "wdbcmbxExemptArticle", .optional = "wdbcmbxExemptArticle"},
     {.control = "mCargoDesc", .mandatory = always},
-    {.control = "dbmShipMarks", .mandatory = packed},
-    // By sea both are needed, by air and rail one of them.
-    {.control = "wdbedtGrossWeight", .mandatory = [](const Facts &f) { return ocean(f) || !f.filled("wdbedtGrossVolume"); }},
-    {.control = "wdbcmbxWgtUnit", .unitOf = "wdbedtGrossWeight"},
-    {.control = "wdbedtGrossVolume", .mandatory = [](const Facts &f) { return ocean(f) || !f.filled("wdbedtGrossWeight"); }},
-    {.control = "wdbcmbxVolUnit", .unitOf = "wdbedtGrossVolume"},
-    {.control = "wdbedtVolTEU", .mandatory = [](const Facts &f) { return ocean(f) && f.text("wdbcmbxCntnrInd") == "True"; }},
-    {.control = "wdbedtQtyCargo", .optional = "wdbedtQtyCargo,wdbedtQtyUnit"},
-    {.control = "wdbedtQtyUnit", .optional = "wdbedtQtyCargo,wdbedtQtyUnit", .unitOf = "wdbedtQtyCargo"},
+    {.control = "dbmShipMarks", .optional = "dbmShipMarks", .shown = packed, .mandatory = packed},
 };
 // clang-format on
 
@@ -549,18 +572,19 @@ void arrangeCargo(RecordPage &page)
     grid->showColumn(0, containers);
     grid->showColumn(1, wagons);
     page.form().setShown("wdbgrdEQ", containers || wagons);
-    page.form().setMandatory("wdbgrdEQ", rail(page.facts()) || page.form().text("wdbcmbxCntnrInd") == "True");
+    page.form().setMandatory("wdbgrdEQ", rail(page.facts()) || page.form().text("wdbcmbxCntnrInd") != "False");
 }
 
 void typedCargo(RecordPage &page, const QString &control)
 {
     DataSet &cargo = page.rows();
-    if (control == "dbchkbxEmptyContainer" && page.form().text(control) == "True") {
+    const bool emptyContainer = control == "dbchkbxEmptyContainer" && page.form().text(control) == "True";
+    if (emptyContainer) {
         cargo.setText("CAR_PKGTYPE", "CN");
         cargo.setText("CONTAINERIZED", "True");
         cargo.setText("GOOD_DESC", "Empty Container");
     }
-    if (control == "dbchkbxEmptyContainer" || control == "wPackType") {
+    if (emptyContainer || control == "wPackType") {
         const QString code = cargo.text("CAR_PKGTYPE");
         const bool own = code == "9G" || code == "NF"; // neither says what it is
         cargo.setText("CAR_PKGDESC", own ? cargoManifest.texts("9G_NG_DESC") : textOf(manifestCodes("PACKAGE"), code).left(20));

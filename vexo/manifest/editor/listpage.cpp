@@ -28,7 +28,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
             else
                 showSaved(addEntry(m_editor.dialogContext(), m_spec.entries));
         },
-        records ? Always : WhenEditable);
+        records ? Always : WhenEditable)
+        ->setShortcut(QKeySequence::New);
     command(
         "Edit", "open", [this] { open(); }, Always);
     command("Delete", "delete", [this] { remove(); });

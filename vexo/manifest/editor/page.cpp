@@ -29,7 +29,8 @@ QAction *EditorPage::command(const char *verb, const char *picture, std::functio
 {
     auto *action = new QAction(icon(picture), words(QStringLiteral("CAP_") + QString(verb).toUpper()), this);
     action->setObjectName("actn" + m_actions + verb);
-    connect(action, &QAction::triggered, this, std::move(run));
+    if (run)
+        connect(action, &QAction::triggered, this, std::move(run));
     m_bar->insertAction(m_bar->actions().at(m_bar->actions().size() - 2), action);
     if (allowed == WhenEditable)
         m_editing << action;

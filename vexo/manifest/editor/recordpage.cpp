@@ -3,6 +3,7 @@
 #include "vexo/manifest/editor/records.h"
 
 #include <QAction>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
@@ -29,16 +30,20 @@ RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorP
     command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
     command("Cancel", "undo", [this] { cancel(); });
     if (spec.level >= 0) {
-        // What can be added from here: another record like this one, or one inside it.
+        // What can be added from here: one inside this record, another like it, or one like those around it.
         auto *menu = new QMenu(this);
-        for (int level = spec.level; level < qMin(spec.level + 2, int(editor.spec().levels.size())); ++level)
+        for (int level = qMin(spec.level + 1, int(editor.spec().levels.size()) - 1); level >= 0; --level)
             menu->addAction(
                 editor.spec().texts(editor.spec().levels[size_t(level)].record), this, [=, this] { m_editor.addRecord(level); });
-        QAction *add = command(
-            "Add", "new", [this, menu] { menu->popup(QCursor::pos()); }, Always);
+        QAction *add = command("Add", "new", {}, Always);
         add->setMenu(menu);
-        if (auto *button = qobject_cast<QToolButton *>(m_bar->widgetForAction(add)))
-            button->setPopupMode(QToolButton::InstantPopup);
+        add->setShortcut(QKeySequence::New);
+        auto *button = static_cast<QToolButton *>(m_bar->widgetForAction(add));
+        button->setPopupMode(QToolButton::InstantPopup);
+        connect(add, &QAction::triggered, menu, [menu, button] {
+            menu->popup(button->mapToGlobal(QPoint(0, button->height())));
+            menu->setActiveAction(menu->actions().constFirst());
+        });
         command("Delete", "delete", [this] { m_editor.deleteRecord(); });
     }
 
@@ -297,11 +302,13 @@ void RecordPage::applyReadOnly(bool readOnly)
 
 void RecordPage::focusFirst()
 {
-    for (const QString &name : m_form->controls())
-        if (auto *edit = qobject_cast<QLineEdit *>(m_form->control(name)); edit && edit->isVisible() && !edit->isReadOnly()) {
-            edit->setFocus();
-            return;
-        }
+    for (const QString &name : m_form->controls()) {
+        QWidget *control = m_form->control(name);
+        const auto *edit = qobject_cast<QLineEdit *>(control);
+        const bool typed = edit ? !edit->isReadOnly() : qobject_cast<QComboBox *>(control) && control->isEnabled();
+        if (typed && control->isVisible())
+            return control->setFocus();
+    }
 }
 
 QWidget *RecordPage::focusField(const QString &control)

@@ -76,12 +76,6 @@ void Binding::load()
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     const bool date = m_spec.kind == FieldKind::Date;
     m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
-    if (m_spec.kind == FieldKind::Edit && !*m_spec.picture && open) {
-        static const QRegularExpression integer("^[+-]?\\d*$"), number("^[+-]?\\d*(\\.\\d*)?$");
-        const Type type = m_data->fieldType(m_spec.column);
-        if (type == Type::Integer || type == Type::Number || type == Type::Real)
-            m_picture = type == Type::Integer ? integer : number;
-    }
     show(!open     ? QString()
             : date ? m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd")
                    : padded(m_data->text(m_spec.column), m_spec.picture));

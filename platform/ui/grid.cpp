@@ -194,6 +194,12 @@ void Grid::setRows(DataSet *rows, std::span<const GridColumn> columns, const std
     m_model->setRows(rows, columns, titles, codes);
     if (rows)
         connect(rows, &DataSet::currentChanged, this, &Grid::follow);
+    for (int i = 0; i < int(columns.size()); ++i) {
+        bool shown = !columns[size_t(i)].spare;
+        for (int row = 0; !shown && row < m_model->rowCount() && rows->hasField(columns[size_t(i)].column); ++row)
+            shown = !rows->isNull(columns[size_t(i)].column, row);
+        setColumnHidden(i, !shown);
+    }
     share();
     follow();
 }

@@ -23,6 +23,7 @@ struct GridColumn
     const char *picture = "";
     bool upperCase = false;
     bool fixed = false; // never typed into
+    bool spare = false; // hidden while no row has a text in it
 };
 
 class GridModel : public QAbstractTableModel

@@ -2,20 +2,25 @@
 
 namespace {
 
+// Of numbered columns, and of those that only a search brings, the list shows what is filled.
+constexpr GridColumn spare(const char *column, const char *title, int share)
+{
+    return {.column = column, .title = title, .share = share, .spare = true};
+}
+
 constexpr GridColumn billColumns[] = {
     {"MASTER_REF", "CAP_MASTER_REF", 30},
-    {"CONSOLIDATION", "CONSOLIDATION_DISPLAYLABEL", 26, "CONSOLIDATION"},
-    {"PART_SHIPMENT", "PART_SHIPMENT_DISPLAYLABEL", 20, "PART_SHIPMENT"},
-    {"TRAFFIC", "TRAFFIC_DISPLAYLABEL", 15},
-};
-constexpr GridColumn foundBillColumns[] = {
-    {"MASTER_REF", "CAP_MASTER_REF", 22},
-    {"CON_ID", "CON_ID_DISPLAYLABEL", 11},
-    {"HSE_REF1", "HSE_REF1_DISPLAYLABEL", 20},
-    {"HSE_REF2", "HSE_REF2_DISPLAYLABEL", 20},
-    {"HSE_REF3", "HSE_REF3_DISPLAYLABEL", 20},
-    {"CARGO_ID", "CARGO_ID_DISPLAYLABEL", 11},
-    {"DOC_REF", "DOC_REF_DISPLAYLABEL", 22},
+    {"CONSOLIDATION", "CONSOLIDATION_DISPLAYLABEL", 22, "CONSOLIDATION"},
+    {"PART_SHIPMENT", "PART_SHIPMENT_DISPLAYLABEL", 19, "PART_SHIPMENT"},
+    {"TRAFFIC", "TRAFFIC_DISPLAYLABEL", 22},
+    spare("CON_ID", "CON_ID_DISPLAYLABEL", 16),
+    spare("HSE_REF1", "HSE_REF1_DISPLAYLABEL", 30),
+    spare("HSE_REF2", "HSE_REF2_DISPLAYLABEL", 30),
+    spare("HSE_REF3", "HSE_REF3_DISPLAYLABEL", 30),
+    spare("HSE_REF4", "HSE_REF4_DISPLAYLABEL", 30),
+    spare("HSE_REF5", "HSE_REF5_DISPLAYLABEL", 30),
+    spare("CARGO_ID", "CARGO_ID_DISPLAYLABEL", 11),
+    spare("DOC_REF", "DOC_REF_DISPLAYLABEL", 30),
 };
 // A bill is also found by what lies below it: house references, and documents of its cargo.
 constexpr JoinSpec billJoins[] = {
@@ -36,9 +41,15 @@ constexpr GridColumn consignmentColumns[] = {
     {"CNOR_NAME", "CNOR_NAME_DISPLAYLABEL", 22},
     {"CNEE_NAME", "CNEE_NAME_DISPLAYLABEL", 22},
     {"HSE_REF1", "CAP_1ST_HOUSE_REF", 20},
-    {"FWDR1", "FWDR1_DISPLAYLABEL", 16},
-    {"HSE_REF2", "CAP_2ND_HOUSE_REF", 20},
-    {"FWDR2", "FWDR2_DISPLAYLABEL", 16},
+    {"FWDR1", "FWDR1_DISPLAYLABEL", 20},
+    spare("HSE_REF2", "CAP_2ND_HOUSE_REF", 20),
+    spare("FWDR2", "FWDR2_DISPLAYLABEL", 20),
+    spare("HSE_REF3", "CAP_3RD_HOUSE_REF", 20),
+    spare("FWDR3", "FWDR3_DISPLAYLABEL", 20),
+    spare("HSE_REF4", "CAP_4TH_HOUSE_REF", 20),
+    spare("FWDR4", "FWDR4_DISPLAYLABEL", 20),
+    spare("HSE_REF5", "CAP_5TH_HOUSE_REF", 20),
+    spare("FWDR5", "FWDR5_DISPLAYLABEL", 20),
 };
 constexpr CriterionSpec consignmentCriteria[] = {
     {.control = "edtCSHse", .columns = "HSE_REF1,HSE_REF2,HSE_REF3,HSE_REF4,HSE_REF5", .label = "CAP_HOUSE_REF"},
@@ -107,17 +118,23 @@ constexpr CriterionSpec forwarderCriteria[] = {
 
 // clang-format off
 constexpr ListSpec lists[] = {
-    {.name = "Master", .section = Master, .depth = 0, .level = 0, .table = "M_MASTER", .actions = "Master", .count = "CAP_MASTER_COUNT",
-        .hint = "HINT_NO_BILLS", .columns = billColumns, .criteria = billCriteria, .joins = billJoins, .joined = foundBillColumns, .shared = true},
-    {.name = "Consignment", .section = Master, .depth = 2, .level = 1, .table = "M_CNSGNT", .actions = "Consignment", .count = "CAP_CNSGNT_COUNT",
+    {.name = "Master", .grid = "wgMSearch", .find = "btbtnMSSearch", .reset = "btBtnMSReset",
+        .section = Master, .depth = 0, .level = 0, .table = "M_MASTER", .actions = "Master", .count = "CAP_MASTER_COUNT",
+        .hint = "HINT_NO_BILLS", .columns = billColumns, .criteria = billCriteria, .joins = billJoins, .shared = true},
+    {.name = "Consignment", .grid = "wdbgrdCNSearch", .find = "btbtnCSSearch", .reset = "btBtnCNReset",
+        .section = Master, .depth = 2, .level = 1, .table = "M_CNSGNT", .actions = "Consignment", .count = "CAP_CNSGNT_COUNT",
         .hint = "HINT_NO_CONSIGNMENTS", .columns = consignmentColumns, .criteria = consignmentCriteria, .shared = true},
-    {.name = "Cargo", .section = Master, .depth = 4, .level = 2, .table = "M_CARGO", .actions = "Cargo", .count = "CAP_CARGO_COUNT",
+    {.name = "Cargo", .grid = "wdbgrdSCargo", .find = "btbtnGSSearch", .reset = "btBtnCargoReset",
+        .section = Master, .depth = 4, .level = 2, .table = "M_CARGO", .actions = "Cargo", .count = "CAP_CARGO_COUNT",
         .hint = "HINT_NO_CARGO", .columns = cargoColumns, .criteria = cargoCriteria, .shared = true},
-    {.name = "Terminal Operator", .section = TerminalOperator, .depth = 0, .level = -1, .entries = EntryList::TerminalOperators, .table = "M_TRMNL",
+    {.name = "Terminal Operator", .grid = "wdbgridTOSearch", .find = "btbtnTSSearch", .reset = "btBtnTSReset",
+        .section = TerminalOperator, .depth = 0, .level = -1, .entries = EntryList::TerminalOperators, .table = "M_TRMNL",
         .actions = "Terminal", .count = "CAP_TERMINAL_COUNT", .hint = "HINT_NO_TERMINALS", .columns = terminalColumns, .criteria = terminalCriteria},
-    {.name = "Container", .section = Containers, .depth = 0, .level = -1, .entries = EntryList::Containers, .table = "M_CNTNR",
+    {.name = "Container", .grid = "wgrdCntnrSearch", .find = "btbtnNSSearch", .reset = "btBtnNSReset",
+        .section = Containers, .depth = 0, .level = -1, .entries = EntryList::Containers, .table = "M_CNTNR",
         .actions = "Container", .count = "CAP_CNTR_COUNT", .hint = "HINT_NO_CONTAINERS", .columns = containerColumns, .criteria = containerCriteria},
-    {.name = "Forwarder", .section = Forwarders, .depth = 0, .level = -1, .entries = EntryList::Forwarders, .table = "M_FWDR",
+    {.name = "Forwarder", .grid = "wgrdFwdrSearch", .find = "btbtnFSSearch", .reset = "btBtnFSReset",
+        .section = Forwarders, .depth = 0, .level = -1, .entries = EntryList::Forwarders, .table = "M_FWDR",
         .actions = "Forwarder", .count = "CAP_FWDR_COUNT", .hint = "HINT_NO_FORWARDERS", .columns = forwarderColumns, .criteria = forwarderCriteria},
 };
 // clang-format on

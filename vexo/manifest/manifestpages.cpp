@@ -596,16 +596,29 @@ void saveCargo(RecordPage &page, Transaction &)
     markAmended(page);
 }
 
-// A container that the goods name belongs to the manifest's containers too.
-void savedCargo(RecordPage &page, Transaction &)
+// A container that the goods name belongs to the manifest's containers too. It can be listed by hand where that fails.
+void savedCargo(RecordPage &page, Transaction &t)
 {
-    const QVariant umr = page.editor().message().values.first();
+    const ManifestEditor &editor = page.editor();
+    QSet<QString> listed;
+    for (const Row row : selectRows("M_CNTNR", editor.message().where(), {}, "CNTNR_NO"))
+        listed << row.text("CNTNR_NO").toUpper();
     const DataSet &equipment = aVexo_common->adsM_EQPT;
     for (int row = 0; row < equipment.recordCount(); ++row) {
-        const QString container = equipment.text("CONTAINER_NO", row);
-        if (container.isEmpty() || countRows("M_CNTNR", {{"UMR", umr}, {"CNTNR_NO", container}}))
+        const QString container = equipment.text("CONTAINER_NO", row).toUpper();
+        if (container.isEmpty() || listed.contains(container))
             continue;
-        insertData("M_CNTNR", {{"UMR", umr}, {"CNTNR_NO", container}});
+        listed << container;
+        const LogEntry entry {editor.spec().texts, "SYS_INSERT_EQ",
+            {container, aVexo_common->GetMsgName(editor.message().type, true), editor.message().text()}};
+        try {
+            Transaction one;
+            insertData("M_CNTNR", {{"UMR", editor.message().values.first()}, {"CNTNR_NO", container}});
+            one.commit();
+            t.afterCommit([entry] { logAction(entry, true); });
+        } catch (const Error &error) {
+            t.afterCommit([entry, reason = error.text()] { logAction(entry, false, reason); });
+        }
     }
 }
 

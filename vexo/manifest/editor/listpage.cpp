@@ -88,14 +88,14 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     line->setContentsMargins({});
     auto *hint = new QLabel(words("CAP_WILDCARD"), buttons);
     line->addWidget(hint, 1);
-    const auto button = [&](const char *key, auto run) {
+    const auto button = [&](const char *name, const char *key, auto run) {
         auto *made = new QPushButton(words(key), buttons);
-        made->setObjectName(QString(m_spec.name) + key);
+        made->setObjectName(name);
         connect(made, &QPushButton::clicked, this, run);
         line->addWidget(made);
     };
-    button("CAP_SEARCH", [this] { search(); });
-    button("CAP_RESET", [this] {
+    button(spec.find, "CAP_SEARCH", [this] { search(); });
+    button(spec.reset, "CAP_RESET", [this] {
         resetCriteria();
         search();
     });
@@ -103,8 +103,7 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     m_criteria->hide();
     m_body->addWidget(m_criteria);
     m_body->addWidget(m_grid, 1);
-    m_grid->setObjectName("grid");
-    m_grid->setEmptyText(editor.spec().texts(spec.hint));
+    m_grid->setObjectName(spec.grid);
     connect(m_grid, &Grid::opened, this, qOverload<>(&ListPage::open));
     connect(m_grid, &Grid::removeRequested, this, [this] {
         if (!m_editor.isReadOnly())
@@ -165,6 +164,7 @@ void ListPage::search()
         }
         wanted.anyOf(alternatives);
     }
+    m_grid->setEmptyText(wanted.isEmpty() ? m_editor.spec().texts(m_spec.hint) : words("CAP_NOTHING_FOUND"));
     const auto titles = [this](const char *key) { return m_editor.title(key); };
     const auto codes = [this](const QString &list) { return m_editor.codes(list); };
     try {
@@ -180,7 +180,7 @@ void ListPage::search()
         } else {
             m_rows.open(table.name, Where(rows).all(wanted));
         }
-        m_grid->setRows(&m_rows, m_joins ? m_spec.joined : m_spec.columns, titles, codes);
+        m_grid->setRows(&m_rows, m_spec.columns, titles, codes);
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);
     }

@@ -113,6 +113,7 @@ struct JoinSpec
 struct ListSpec
 {
     const char *name;
+    const char *grid, *find, *reset; // object names
     int section, depth;
     int level; // of the records listed; -1 for rows that a dialog edits
     EntryList entries = EntryList::Containers; // that dialog
@@ -123,7 +124,6 @@ struct ListSpec
     std::span<const GridColumn> columns;
     std::span<const CriterionSpec> criteria;
     std::span<const JoinSpec> joins = {};
-    std::span<const GridColumn> joined = {}; // the columns while a join is used
     bool shared = false; // several users may work on it at once
 };
 

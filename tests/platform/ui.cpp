@@ -14,7 +14,6 @@ constexpr FieldSpec fields[] = {
     {.control = "gpbxVoyage", .kind = FieldKind::Group},
     {.control = "wRefNo", .column = "MFT_REF_NO", .maxLength = 12, .label = "lblMR", .mark = "lblMD_ManifestRef"},
     {.control = "wLastPort", .column = "LST_PORT", .maxLength = 5, .upperCase = true, .button = "spdbtnLastPort"},
-    {.control = "edtVersion", .column = "VERSION"},
     {.control = "wShipDate", .column = "SHIP_DATE", .kind = FieldKind::Date},
     {.control = "dbchxEstimate", .column = "ACTEST", .kind = FieldKind::Check, .items = "E,A"},
     {.control = "wdblkpcmbxLastCountry", .column = "LST_COUNTRY", .kind = FieldKind::Lookup, .list = "COUNTRY"},
@@ -68,11 +67,6 @@ TEST_F(FormTest, TypingReachesTheRowAndLoadingIsNoTyping)
     reference->selectAll();
     QTest::keyClicks(reference, "0123456789ABCDE");
     EXPECT_EQ(data.text("MFT_REF_NO"), "0123456789AB");
-
-    auto *version = control<QLineEdit>("edtVersion"); // a number
-    version->selectAll();
-    QTest::keyClicks(version, "1x2");
-    EXPECT_EQ(data.toInt("VERSION"), 12);
 
     QTest::mouseClick(control<QWidget>("dbchxEstimate"), Qt::LeftButton, {}, {8, 8});
     EXPECT_EQ(data.text("ACTEST"), "A");

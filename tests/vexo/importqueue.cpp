@@ -161,6 +161,17 @@ TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)
     EXPECT_EQ(queue().filter("half"), QStringList("3 in/half.xml"));
     EXPECT_EQ(queue().filter("gone"), QStringList("4 gone.xml"));
 
+    // One that is written anew gives way to the others.
+    const QString again = drop("again.xml");
+    UpdateImportQ();
+    drop("again.xml", "ACME01", "<BillLads>");
+    importSteps.patience = std::chrono::minutes(1);
+    bool done = false;
+    ImportMsg(again, "U1", nullptr, false, &done);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    EXPECT_EQ(queue().filter("again"), QStringList());
+    EXPECT_TRUE(QFile::exists(again));
+
     ImportPath.clear();
     UpdateImportQ(); // and not the current folder
     const QString longName = QString(250, 'x') + ".xml";

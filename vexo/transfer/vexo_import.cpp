@@ -163,9 +163,13 @@ Run::Outcome Run::start(const Progress &progress)
         return Outcome::NotNow;
     // Another workstation may have had the file since it was chosen.
     const Row entry = selectRow("IMPORT_Q", {{"FLATFILE", m_file}});
-    const bool stored = !entry.text("UMR").isEmpty();
-    if (entry.toInt("STATUS") == importFailed || (!stored && (!QFile::exists(m_file) || isBeingWritten(QFileInfo(m_file)))))
+    if (entry.toInt("STATUS") == importFailed || (!entry.exists() && !QFile::exists(m_file)))
         return Outcome::NotNow;
+    const bool stored = !entry.text("UMR").isEmpty();
+    if (!stored && QFile::exists(m_file) && isBeingWritten(QFileInfo(m_file))) {
+        deleteData("IMPORT_Q", {{"FLATFILE", m_file}}); // until the next look into the folder
+        return Outcome::NotNow;
+    }
     running = true;
     const auto done = qScopeGuard([] { running = false; });
     m_remains = failedFilePath(m_file);

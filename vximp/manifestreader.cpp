@@ -30,6 +30,7 @@ struct Layout
     const ManifestElement *element;
     const Table *table;
     QList<Target> targets;
+    bool named = false; // the file gives the key, such as a container's number
 };
 
 const QList<Layout> &layouts()
@@ -41,6 +42,7 @@ const QList<Layout> &layouts()
             for (const ManifestAttribute &attribute : element.attributes) {
                 const int column = *attribute.column ? layout.table->indexOf(attribute.column) : -1;
                 layout.targets << Target {&attribute, column, column < 0 ? nullptr : &layout.table->columns.at(column)};
+                layout.named |= column >= 0 && layout.table->columns.at(column).key;
             }
             made << layout;
         }
@@ -126,7 +128,7 @@ private:
     QString m_text; // inside declarationCode and responsibleUser
     bool m_inText = false;
     QString m_section, m_goodStatus; // of the stores
-    QSet<QString> m_storeCodes, m_usedCodes;
+    QSet<QString> m_storeCodes, m_usedCodes, m_names;
     QHash<QString, int> m_storeNumbers; // by class
 
     std::array<int, size_t(Element::None)> m_open {}; // the row of each open element, from 1
@@ -449,6 +451,15 @@ void Reader::keep(const Layout &layout)
     }
     for (const auto &[column, value] : std::as_const(m_cells))
         records.set(row, column, value);
+    if (!layout.named)
+        return;
+    QStringList key;
+    for (int i = 1; i < layout.table->columns.size() && layout.table->columns.at(i).key; ++i)
+        key << records.value(row, i).toString();
+    const QString name = element.name + QStringLiteral(" ") + key.join(" / ");
+    if (m_names.contains(foldKey(name)))
+        finding("REPEATED", {m_file.name, name});
+    m_names << foldKey(name);
 }
 
 void Reader::checkHeader(const QXmlStreamAttributes &attributes)
@@ -495,7 +506,7 @@ void Reader::checkMatch()
         m_stored = found.first();
         m_amendmentFailed = found.size() != 1;
         if (found.isEmpty())
-            finding("AMEND_NO_MATCH", {m_file.name});
+            report("AMEND_NO_MATCH", found);
         else if (found.size() > 1)
             report("AMEND_MUTIPLE_MATCH", found);
         else if (m_stored.text("STATEMENT") == "2" && statement == "1" && m_stored.toInt("VERSION") > 1)

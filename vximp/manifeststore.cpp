@@ -161,24 +161,6 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
     }
 }
 
-// Rows whose key is a name of the file's own, such as a container number, may occur once.
-void refuseRepeated(const ManifestElement &element, const Records &records)
-{
-    const Table &table = records.table();
-    QSet<QString> seen;
-    QStringList repeated;
-    for (int row = 0; row < records.size(); ++row) {
-        QStringList key;
-        for (int i = 1; i < table.columns.size() && table.columns.at(i).key; ++i)
-            key << records.value(row, i).toString();
-        if (seen.contains(foldKey(key.join('\n'))))
-            repeated << key.join(" / ");
-        seen << foldKey(key.join('\n'));
-    }
-    if (!repeated.isEmpty())
-        throw Error(texts("REPEATED", QString(element.name), repeated.join(", ")));
-}
-
 }
 
 QString storeManifest(ManifestFile &file, const Row &replaced, const QString &user)
@@ -187,10 +169,6 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
     if (replaced.toInt("VERSION") > 1)
         step("GET_MASTER_CONSIGN_ERR", [&] { continueBillNumbers(file, replaced); });
     step("M_STRDTL_ERR", [&] { completeStores(file.of("M_STRDTL")); });
-    for (const Element id : {Element::Cntr, Element::Fwdr, Element::Trml, Element::Rpse, Element::RpseDtls}) {
-        const ManifestElement &element = manifestElement(id);
-        step(QLatin1String(element.table) + "_ERR", [&] { refuseRepeated(element, file.of(element.table)); });
-    }
 
     // Taken before the long transaction, which would keep other workstations waiting for theirs.
     const QString umr = replaced.exists() ? replaced.text("UMR") : newReference(file.keys().sid);

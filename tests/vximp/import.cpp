@@ -225,7 +225,10 @@ TEST_F(ImportTest, SingleRules)
     } cases[] {
         {"<Cntr cntrNo=\"1\" volInTEU=\"12.5\"/>", ""},
         {"<Cntr cntrNo=\"1\" volInTEU=\".\"/>", "CNTR_ATT_VOLINTEU"},
-        {"<Cntr cntrNo=\"1\"/><Cntr cntrNo=\"1\"/>", "M_CNTNR_ERR"},
+        {"<Cntr cntrNo=\"1\"/><Cntr cntrNo=\"1\"/>", "REPEATED"},
+        {"<Rpse rpseRefNo=\"1\"><RpseDtls rpseToQryItemNo=\"1\"/></Rpse><Rpse rpseRefNo=\"2\"><RpseDtls "
+         "rpseToQryItemNo=\"1\"/></Rpse>",
+            ""},
         {bill.arg(" cnorAddrLine1=\"\""), "CONSIGN_ATT_EMPTY"},
         {bill.arg(" cneeAddrLine1=\"\" gdsVal=\"1234567890123.45\""), ""},
         {bill.arg(" wgt=\"12.5\""), "CONSIGN_ATT_FORMAT"},

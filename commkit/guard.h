@@ -10,8 +10,8 @@ bool guarded(Work work)
     try {
         work();
         return true;
-    } catch (const Error &error) {
-        MessageDlgC(error.text(), mtError);
+    } catch (const std::exception &error) {
+        MessageDlgC(QString::fromUtf8(error.what()), mtError);
     }
     return false;
 }

@@ -182,10 +182,23 @@ void TVexo_common::ClearLockUsr(const MessageKey &message)
         ChangeLockUsr(type.table, message.where(), false);
 }
 
+// Both kinds of amendment stand in one table, and so share their names.
+static QString totalLockName(const MessageKey &message)
+{
+    return messageType(message.type).table + QStringLiteral("_TOTAL_") + message.text().toUpper();
+}
+
 void TVexo_common::SetTotalLock(const MessageKey &message, bool locked)
 {
-    if (const MessageType &type = messageType(message.type); type.outgoing)
-        updateData(type.table, {{"TOTALLOCK", locked}}, message.where());
+    const MessageType &type = messageType(message.type);
+    if (!type.outgoing)
+        return;
+    const QString name = totalLockName(message);
+    if (locked)
+        m_totalLocks.insert(name, Lock::take(name, 1));
+    updateData(type.table, {{"TOTALLOCK", locked}}, message.where());
+    if (!locked)
+        m_totalLocks.remove(name);
 }
 
 bool TVexo_common::TakeTotalLock(const MessageKey &message, bool refuseWhenOpen)
@@ -193,7 +206,23 @@ bool TVexo_common::TakeTotalLock(const MessageKey &message, bool refuseWhenOpen)
     Where free = message.where().is("TOTALLOCK", 0);
     if (refuseWhenOpen)
         free.is("LOCK_USR", "");
-    return updateData(messageType(message.type).table, {{"TOTALLOCK", true}}, free) == 1;
+    const QString name = totalLockName(message);
+    const Lock lock = Lock::take(name, 1);
+    if (!lock || updateData(messageType(message.type).table, {{"TOTALLOCK", true}}, free) != 1)
+        return false;
+    m_totalLocks.insert(name, lock);
+    return true;
+}
+
+void TVexo_common::ReleaseAbandonedLocks()
+{
+    for (const MessageType &type : messageTypes())
+        for (const Row row : type.outgoing ? selectRows(type.table, {{"TOTALLOCK", true}}, {}, type.key) : Rows()) {
+            const MessageKey message = MessageKey::of(type.code, row);
+            const QString name = totalLockName(message);
+            if (const Lock lock = Lock::take(name, 1); lock && !m_totalLocks.contains(name))
+                updateData(type.table, {{"TOTALLOCK", false}}, message.where());
+        }
 }
 
 // ---------------------------------------------------------------- government status

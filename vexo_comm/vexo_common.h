@@ -3,6 +3,7 @@
 #pragma once
 
 #include "commkit/common.h"
+#include "commkit/locks.h"
 #include "platform/data/dataset.h"
 #include "vexo_comm/messagetypes.h"
 
@@ -55,9 +56,11 @@ public:
     bool IsViewByOtherUsr(const QString &list) const;
     // The same for any row with a LOCK_USR column, such as a node of the outline; returns the list as it is afterwards.
     QString ChangeLockUsr(const QString &table, const Where &where, bool add);
+    // The whole message is locked as long as this program lives: should it be killed, the next start anywhere lifts the lock.
     void SetTotalLock(const MessageKey &message, bool locked);
     // Locks the message unless it is locked or, when nobody may have it open, in use. False: someone else was first.
     bool TakeTotalLock(const MessageKey &message, bool refuseWhenOpen = true);
+    void ReleaseAbandonedLocks(); // those of programs that ended without lifting them
 
     // ---- Government status
     bool IsVEXOStatus(TVEXOStatus status, int value) const { return value & status; }
@@ -91,6 +94,9 @@ public:
     // Copies a message's rows to the history when the customs service has acknowledged it; a manifest then moves on to its
     // next version and may be amended.
     void recordTransmission(const MessageKey &message);
+
+private:
+    QHash<QString, Lock> m_totalLocks; // held beside the column, they end with the program
 };
 
 extern TVexo_common *aVexo_common;

@@ -56,7 +56,7 @@ void import(ManifestFile &file, const QString &user, Findings &findings, const P
         result.umr = storeManifest(file, replaced, user);
     } catch (const ImportRefusal &refusal) {
         if (replaced.exists() && !file.chosen.exists()) // the lock is this run's own
-            updateData("M_CM", {{"TOTALLOCK", false}}, {{"UMR", replaced.text("UMR")}});
+            aVexo_common->SetTotalLock({"EMCM01", {replaced.text("UMR")}}, false);
         throw ImportRefusal {refusal.key, worded(reading, "UPDATE_ERR", {file.path, refusal.text})};
     }
     if (progress)

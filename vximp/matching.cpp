@@ -1,4 +1,5 @@
 #include "vximp/matching.h"
+#include "vexo_comm/vexo_common.h"
 
 #include <array>
 
@@ -82,7 +83,7 @@ void lockForAmendment(const Row &stored, const QString &file)
     const Where free = Where {{"UMR", stored.text("UMR")}, {"DELETED", false}, {"TOTALLOCK", false}, {"VALIDATING", false},
         {"LOCK_USR", ""}, {"STATUS", status}};
     if (!onItsWay && updateData("M_CM", {{"TOTALLOCK", true}}, free) == 1)
-        return;
+        return aVexo_common->SetTotalLock({"EMCM01", {stored.text("UMR")}}, true); // and held as long as this program lives
     const Row now = selectRow("M_CM", {{"UMR", stored.text("UMR")}});
     const bool inUse = now.toBool("TOTALLOCK") || now.toBool("VALIDATING") || !now.text("LOCK_USR").isEmpty();
     const QString key = now.toBool("DELETED") ? "CM_DELETED" : inUse ? "CM_LOCKED" : "CM_SENDING";

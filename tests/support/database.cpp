@@ -68,7 +68,7 @@ void openFresh(const QString &file)
 DatabaseTest::DatabaseTest()
 {
     openFresh(folder.filePath("ovra.db"));
-    ServerBasePath = ServerPath = LocalPath = folder.path() + "/";
+    ServerBasePath = ServerPath = LocalPath = qEnvironmentVariable("OVRA_TEST_FOLDER", folder.path() + "/");
     WorkPath = folder.path() + "/Work/";
     gsUserLang = gsSysLang = "en";
     createKeyFile(folder.filePath("ovra.key"));
@@ -87,6 +87,7 @@ void DatabaseTest::anotherProcess(QProcess &process, const QString &test)
 {
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("OVRA_TEST_JOIN", onServer ? databaseName("test") : folder.filePath("ovra.db"));
+    environment.insert("OVRA_TEST_FOLDER", ServerBasePath);
     for (const char *sharding : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
         environment.remove(sharding);
     process.setProcessEnvironment(environment);

@@ -3,6 +3,11 @@
 #include "vexo_comm/outline.h"
 #include "vexo_comm/vexo_common.h"
 
+#include <QProcess>
+#include <QThread>
+#include <iostream>
+#include <unistd.h>
+
 namespace {
 
 class ServicesTest : public DatabaseTest
@@ -47,6 +52,36 @@ TEST_F(ServicesTest, UserListsHoldWholeEntries)
     updateData("M_CM", {{"LOCK_USR", ""}}, {});
     EXPECT_TRUE(common.TakeTotalLock(message));
     EXPECT_FALSE(common.TakeTotalLock(message));
+}
+
+TEST_F(ServicesTest, DISABLED_LockAndDie)
+{
+    common.TakeTotalLock({"EMCM01", {"A1"}});
+    std::cout << "\nlocked" << std::endl;
+    std::cin.get();
+    _exit(1);
+}
+
+// A message stays locked while the program lives that locked it, and no longer.
+TEST_F(ServicesTest, LocksOfDeadProgramsAreLifted)
+{
+    insertData("M_CM", {{"UMR", "A1"}});
+    insertData("M_CM", {{"UMR", "A2"}});
+    insertData("DELTA_CM", {{"UMR", "A1"}, {"MSG_ID", "EMDL01"}, {"TOTALLOCK", true}});
+    EXPECT_TRUE(common.TakeTotalLock({"EMCM01", {"A2"}}));
+    const auto locked = [](const char *umr) { return selectRow("M_CM", {{"UMR", umr}}).toBool("TOTALLOCK"); };
+    QProcess other;
+    anotherProcess(other, "ServicesTest.DISABLED_LockAndDie");
+    while (!locked("A1") && other.state() != QProcess::NotRunning)
+        QThread::msleep(5);
+    common.ReleaseAbandonedLocks();
+    EXPECT_TRUE(locked("A1"));
+    other.write("\n");
+    ASSERT_TRUE(other.waitForFinished());
+    common.ReleaseAbandonedLocks();
+    EXPECT_FALSE(locked("A1"));
+    EXPECT_TRUE(locked("A2"));
+    EXPECT_EQ(countRows("DELTA_CM", {{"TOTALLOCK", true}}), 0);
 }
 
 TEST_F(ServicesTest, StatusWordsHaveTextAndIcon)

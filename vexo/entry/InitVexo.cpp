@@ -21,6 +21,7 @@ void createSharedObject()
     if (!aVexo_common) {
         common = std::make_unique<TVexo_common>();
         aVexo_common = common.get();
+        common->ReleaseAbandonedLocks();
     }
 }
 

@@ -16,6 +16,7 @@
 #include <QLibrary>
 
 #include <iostream>
+#include <sys/resource.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -207,6 +208,8 @@ constexpr CommandLine commandLines[] {
 
 int runProgram(int argc, char **argv)
 {
+    const rlimit none {0, 0}; // a core file would hold keys and pass phrases
+    setrlimit(RLIMIT_CORE, &none);
     QCoreApplication::setOrganizationName("ovra");
     QCoreApplication::setApplicationName("ovra");
     QCoreApplication::setApplicationVersion("1.0");

@@ -139,6 +139,8 @@ std::unique_ptr<OpenedKey> KeyStore::open(const KeyEntry &key, const QString &pa
         throw Error(texts("ERR_KEY_KIND"));
     if (X509_cmp_current_time(X509_get0_notAfter(file->certificate.get())) < 0)
         throw Error(texts("ERR_EXPIRED"));
+    if (X509_cmp_current_time(X509_get0_notBefore(file->certificate.get())) > 0)
+        throw Error(texts("ERR_NOT_YET_VALID"));
     return std::make_unique<RsaKey>(std::move(file->key), file->certificate.get());
 }
 

@@ -156,7 +156,7 @@ void SignDialog::sign()
     }
     for (const Line &line : m_lines) {
         QSettings().setValue(lastKey + line.company, line.key->currentData());
-        line.passPhrase->clear();
+        line.passPhrase->setText({}); // clear() would keep it for Undo
     }
     findChild<QLabel *>("lblIntro")->hide();
     m_sign->hide();

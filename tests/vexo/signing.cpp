@@ -148,6 +148,15 @@ TEST_F(SigningTest, ReferencesCountAndWrap)
     EXPECT_EQ(GetICRNo("NOBODY"), "");
 }
 
+// References count for each company: two of them may have the same on one day.
+TEST_F(SigningTest, MailboxesTellCompaniesApart)
+{
+    EXPECT_EQ(mailbox("DEMO001"), "DEMO001");
+    data.parameters["SERVER/MAIL_DOMAIN"] = ".trade.example";
+    EXPECT_EQ(mailbox("DEMO001.trade.example"), "DEMO001");
+    EXPECT_EQ(mailbox("DEMO001"), "");
+}
+
 class ReferenceTest : public DatabaseTest
 { };
 
@@ -216,8 +225,14 @@ TEST_F(SigningTest, StatusWordsFollowTheType)
     } cases[] {{{"EMCM01", {"A1"}}, 0x0F, "A1", ""}, {{"EMQR01", {"Q1"}}, 0x07, "", "Q1"}, {{"EMDR01", {"D1"}}, 0x07, "", "D1"},
         {{"EMCI01", {"DEMO001", 3}}, 0x07, "", "3"}, {{"EMDL01", {id}}, 0x07, "A1", ""}, {{"EMMT01", {id}}, 0x07, "A1", ""}};
     for (const auto &one : cases) {
-        fileInOutbox({.message = one.message, .company = "DEMO001", .reference = "R", .declared = CurrentDT(), .signer = "Ann"});
-        const Row header = selectRow(messageType(one.message.type).table, one.message.where());
+        const auto read = [&] { return selectRow(messageType(one.message.type).table, one.message.where()); };
+        fileInOutbox({.message = one.message,
+            .company = "DEMO001",
+            .reference = "R",
+            .declared = CurrentDT(),
+            .signer = "Ann",
+            .status = read().toInt("STATUS")});
+        const Row header = read();
         EXPECT_EQ(header.toInt("STATUS"), one.status) << one.message.type.toStdString();
         const Row entry = selectRows("MSG_LOG", {{"MSG_ID", one.message.type}}).first();
         EXPECT_EQ(entry.text("UXR"), one.related);
@@ -327,7 +342,7 @@ TEST_F(SigningTest, MessagesInUseAreLeftOutAndNoLockRemains)
     EXPECT_EQ(outcomes(sign(messages)), (QList<int> {SignResult::Skipped, SignResult::Skipped, SignResult::Signed}));
     EXPECT_EQ(answers.messages().size(), 3);
     EXPECT_EQ(locked(), 0);
-    EXPECT_TRUE(sign(messages.mid(0, 2)).at(1).reason.contains("Validate it again"));
+    EXPECT_TRUE(sign(messages.mid(0, 2)).at(1).reason.contains("it isn't validated, or it has been sent"));
     EXPECT_EQ(answers.messages().last(), "There is nothing to sign.");
 }
 
@@ -343,6 +358,47 @@ TEST_F(SigningTest, AfterAFailureTheUserMayStop)
     MessageAnswers others;
     EXPECT_EQ(outcomes(sign(messages.mid(1), "secret", [](SignDialog &dialog) { dialog.close(); })),
         (QList<int> {SignResult::Signed, SignResult::Skipped}));
+}
+
+// What waits in the outbox stays there until there is something better.
+TEST_F(SigningTest, SigningAgainReplacesTheOldSignature)
+{
+    MessageAnswers answers;
+    const MessageKey message = manifest("A1");
+    const auto inOutbox = [&] {
+        const Row entry = selectRow("MSG_LOG", {});
+        EXPECT_EQ(countRows("MSG_LOG"), 1);
+        EXPECT_EQ(countRows("MSG_FLDR", {{"FLDR_CODE", "OUTBOX"}}), 1);
+        EXPECT_EQ(messageFiles(), QStringList(QFileInfo(entry.text("FILENAME")).fileName()));
+        return entry.text("ICR").right(1);
+    };
+    sign({message});
+    EXPECT_EQ(inOutbox(), "2");
+    sign({message}, ""); // cancelled
+    EXPECT_EQ(inOutbox(), "2");
+    refuse("INSERT", "MSG_FLDR");
+    EXPECT_EQ(outcomes(sign({message})), QList {int(SignResult::Failed)});
+    allow("MSG_FLDR");
+    EXPECT_EQ(inOutbox(), "2");
+    EXPECT_EQ(selectRow("M_CM", message.where()).toInt("STATUS"), 0x07);
+    EXPECT_EQ(outcomes(sign({message})), QList {int(SignResult::Signed)});
+    EXPECT_EQ(inOutbox(), "4");
+}
+
+TEST_F(SigningTest, WhatChangesMeanwhileIsntFiled)
+{
+    MessageAnswers answers;
+    const MessageKey message = manifest("A1");
+    const auto results = sign({message}, "secret", [&](SignDialog &) { updateData("M_CM", {{"STATUS", 1}}, {}); });
+    EXPECT_EQ(outcomes(results), QList {int(SignResult::Failed)});
+    EXPECT_EQ(countRows("MSG_LOG"), 0);
+    EXPECT_EQ(messageFiles(), QStringList());
+    for (const int sent : {0x0F, 0x1F}) { // by another workstation, after it was selected here
+        updateData("M_CM", {{"STATUS", sent}}, {});
+        EXPECT_EQ(outcomes(sign({message})), QList {int(SignResult::Skipped)});
+        EXPECT_EQ(signUnattended(message).outcome, SignResult::Failed);
+    }
+    EXPECT_EQ(countRows("MSG_LOG"), 0);
 }
 
 TEST_F(SigningTest, ASecondStartIsRefused)

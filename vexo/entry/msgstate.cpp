@@ -1,4 +1,5 @@
 #include "vexo/entry/msgstate.h"
+#include "vexo/entry/msgsubject.h"
 
 namespace {
 
@@ -100,6 +101,17 @@ const Refusal *refusal(Act act, const MessageType &type, const MessageState &sta
         if (rule.act == act && stands(rule.obstacle, act, type, state, rights))
             return &rule.refusal;
     return nullptr;
+}
+
+QString refusalToSign(const MessageKey &message)
+{
+    static const Texts texts("vexo_openform.lng");
+    const MessageType &type = messageType(message.type);
+    MessageState state = MessageState::now(message);
+    state.totalLock = state.inUse = false;
+    Rights rights;
+    const Refusal *reason = refusal(Act::Sign, type, state, rights);
+    return reason ? texts(reason->key, messageName(message.type, selectRow(type.table, message.where()))) : QString();
 }
 
 Commands commandsFor(const MessageType &type, const QList<Row> &selected)

@@ -36,5 +36,8 @@ struct Refusal
 };
 const Refusal *refusal(Act act, const MessageType &type, const MessageState &state, Rights &rights);
 
+// Why a message can't be signed, its locks aside; empty when it can.
+QString refusalToSign(const MessageKey &message);
+
 // The main window's commands for the messages selected.
 Commands commandsFor(const MessageType &type, const QList<Row> &selected);

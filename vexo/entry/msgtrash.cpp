@@ -34,7 +34,17 @@ Row header(const MessageKey &message)
     return selectRow(messageType(message.type).table, message.where());
 }
 
-// The signed state goes with the transaction; the signed file goes when that has succeeded.
+// The entry goes with the transaction; the signed file goes when that has succeeded.
+void withdraw(Transaction &transaction, const Row &entry, const QString &name)
+{
+    deleteEntry(entry.toInt("UR"));
+    const QString file = entry.text("FILENAME");
+    transaction.afterCommit([name, file] {
+        logAction({texts, "SYS_DEL_SIGNATURE", {file, name}}, file.isEmpty() || QFile::remove(file));
+        logAction({texts, "SYS_DEL_OUTBOX1", {name}}, true);
+    });
+}
+
 void unsign(Transaction &transaction, const MessageKey &message, const Row &entry)
 {
     const MessageType &type = messageType(message.type);
@@ -43,14 +53,8 @@ void unsign(Transaction &transaction, const MessageKey &message, const Row &entr
     if (message.type == "EMCM01")
         fields << qMakePair(QString("DECLARE_DATE"), QVariant());
     updateData(type.table, fields, message.where());
-    if (!entry.exists())
-        return;
-    deleteEntry(entry.toInt("UR"));
-    const QString name = messageName(message.type, row, true), file = entry.text("FILENAME");
-    transaction.afterCommit([name, file] {
-        logAction({texts, "SYS_DEL_SIGNATURE", {file, name}}, file.isEmpty() || QFile::remove(file));
-        logAction({texts, "SYS_DEL_OUTBOX1", {name}}, true);
-    });
+    if (entry.exists())
+        withdraw(transaction, entry, messageName(message.type, row, true));
 }
 
 void fileInTrash(const MessageKey &message, const Row &row)
@@ -164,4 +168,10 @@ void removeSignature(const MessageKey &message)
     Transaction transaction;
     unsign(transaction, message, entriesOf(message, "OUTBOX").first());
     transaction.commit();
+}
+
+void withdrawFromOutbox(Transaction &transaction, const MessageKey &message)
+{
+    for (const Row filed : entriesOf(message, "OUTBOX"))
+        withdraw(transaction, filed, messageName(message.type, header(message), true));
 }

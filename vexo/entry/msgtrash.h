@@ -14,3 +14,5 @@ void Delete_Outbox(int UR); // removes the signature of an outgoing message; thr
 
 // The same for a message that may or may not have been put in the outbox.
 void removeSignature(const MessageKey &message);
+// Takes out what was signed before and is replaced in this transaction.
+void withdrawFromOutbox(Transaction &transaction, const MessageKey &message);

@@ -346,20 +346,16 @@ void TfrmOpenVexoMsg::signSelected()
         return;
     const MessageType &type = ::messageType(m_type);
     Rights rights;
-    QList<MessageKey> signedBefore;
+    bool signedBefore = false;
     for (const MessageKey &message : messages) {
         const MessageState state = MessageState::now(message);
         if (const Refusal *reason = refusal(Act::Sign, type, state, rights)) {
             MessageDlgC(texts(reason->key, messageName(m_type, selectRow(type.table, message.where()))), reason->box);
             return refresh();
         }
-        if (IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status))
-            signedBefore << message;
+        signedBefore |= IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status);
     }
-    if (!signedBefore.isEmpty() && MessageDlgC(texts("MSG_DEL_SIGN"), mtConfirmation, mbYesNo) != mrYes)
-        return;
-    for (const MessageKey &message : signedBefore)
-        removeSignature(message);
-    signMessages(messages, window());
-    refresh();
+    // The old signatures go when the new ones are there: a message that waits in the outbox stays there until then.
+    if (!signedBefore || MessageDlgC(texts("MSG_DEL_SIGN"), mtConfirmation, mbYesNo) == mrYes)
+        signMessages(messages, window());
 }

@@ -4,7 +4,7 @@
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo/transfer/vexo_manualImport.h"
-#include "vexo/entry/vexo_openform.h"
+#include "vexo/entry/msgstate.h"
 #include "vexo/manifest/editor/page.h"
 #include "vexo/validation/vexo_log_vmcm.h"
 
@@ -145,19 +145,15 @@ void TfrmCargoManifest::Send()
     if (!mayHandOver("MSG_SIGN_LOCKED"))
         return;
     // What the button knew may be old: the manifest can have been changed or sent elsewhere, the right withdrawn.
-    const Row manifest = selectRow("M_CM", message().where());
-    const int status = manifest.toInt("STATUS");
-    if (!IsGeneralStatus(gsCompleted, status)) {
+    if (!IsGeneralStatus(gsCompleted, selectRow("M_CM", message().where()).toInt("STATUS"))) {
         MessageDlgC(texts("MSG_VALIDATE_BEFORE_SIGN"), mtInformation);
-    } else if (!IsGeneralStatus(gsSent, status)
-        && Host::instance().data->accessAllowed("VEXO", manifest.text("SID"), Right::Sign)) {
+    } else if (const QString refusal = refusalToSign(message()); !refusal.isEmpty()) {
+        MessageDlgC(refusal, mtInformation);
+    } else {
         // Signing wants the manifest for itself, so the window goes first.
-        const MessageKey key = message();
-        const auto sign = [key] {
+        const auto sign = [key = message()] {
             Explorer *explorer = Host::instance().explorer;
             signMessages({key}, explorer ? explorer->window() : nullptr);
-            if (frmOpenVexoMsg)
-                frmOpenVexoMsg->refresh();
         };
         if (close())
             QMetaObject::invokeMethod(qApp, sign, Qt::QueuedConnection);

@@ -1,4 +1,5 @@
 #include "vexo/signing/outbox.h"
+#include "vexo/entry/msgtrash.h"
 #include "vexo/signing/signingtypes.h"
 #include "vexo_comm/vexo_common.h"
 
@@ -22,13 +23,17 @@ void fileInOutbox(const SignedMessage &filed)
     const char *table = messageType(filed.message.type).table;
     const auto column = [](const Row &row, const char *name) { return *name ? row.text(name) : QString(); };
 
-    Transaction transaction;
-    const Row header = selectRow(table, filed.message.where());
-    Fields changes {{"CR_SIGN_NAME", filed.signer}, {"STATUS", signedStatus(header.toInt("STATUS"), type.staysSent)}};
+    Fields changes {{"CR_SIGN_NAME", filed.signer}, {"STATUS", signedStatus(filed.status, type.staysSent)}};
     if (type.declares)
         changes << qMakePair(QStringLiteral("DECLARE_DATE"), QVariant(filed.declared));
-    if (updateData(table, changes, filed.message.where()) != 1)
-        throw Error(texts("MSG_GONE"));
+
+    Transaction transaction;
+    // Whoever changes or sends a message changes its status.
+    if (updateData(table, changes, filed.message.where().is("STATUS", filed.status)) != 1)
+        throw Error(texts("MSG_CHANGED"));
+    if (IsGeneralStatus(gsSigned, filed.status) && !IsGeneralStatus(gsSent, filed.status))
+        withdrawFromOutbox(transaction, filed.message);
+    const Row header = selectRow(table, filed.message.where());
 
     const OutboxTexts line = type.outboxTexts(filed.message, header);
     const int entry = aVexo_common->InsertMsgLog(filed.company, "GOVERNMENT", filed.message.type, column(header, type.related),
@@ -63,6 +68,6 @@ QString GetICRNo(const QString &company)
 QString mailbox(const QString &address)
 {
     const QString domain = Host::instance().data->parameter("SERVER", "MAIL_DOMAIN");
-    const qsizetype at = domain.isEmpty() ? -1 : address.indexOf(domain);
+    const qsizetype at = domain.isEmpty() ? address.size() : address.indexOf(domain);
     return at < 0 ? QString() : address.left(at);
 }

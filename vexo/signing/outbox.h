@@ -15,9 +15,11 @@ struct SignedMessage
     QString signer;
     QString receiver; // mail address
     QString file; // the encrypted message
+    int status = 0; // as it was when the message was read
 };
 
-// All of it or nothing; throws Error. The file itself is the caller's.
+// All of it or nothing; throws Error, also when the message was changed or sent since it was read. What the outbox held of
+// it before is replaced. The file itself is the caller's.
 void fileInOutbox(const SignedMessage &message);
 
 // "MVE4B050000042": the year's last digit, the month as 1 to C, the day, and the company's counter.
@@ -26,5 +28,6 @@ QString interchangeReference(const QDate &date, int number);
 // its message.
 QString GetICRNo(const QString &company);
 
-// The part of a company id or mail address before the gateway's own mail domain; empty when it is of another one.
+// The part of a company's id before the gateway's own mail domain; empty when it is of another one. Without a domain of its
+// own the gateway knows companies by their whole id.
 QString mailbox(const QString &address);

@@ -1,6 +1,8 @@
 #include "vexo/signing/vexo_SignMsg.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/guard.h"
 #include "commkit/secrets.h"
+#include "vexo/entry/msgstate.h"
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/signing/build.h"
 #include "vexo/signing/outbox.h"
@@ -12,6 +14,7 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QSaveFile>
 
 namespace {
 
@@ -67,6 +70,22 @@ struct Entry
     QString subject(const QString &language) const { return messageSubject(message, header, language); }
 };
 
+// The message for this run alone, as it is now: it may have changed since it was chosen. Nothing when it can't be signed.
+std::optional<Entry> take(SignResult &result)
+{
+    const auto header = [&] { return selectRow(messageType(result.message.type).table, result.message.where()); };
+    if (!aVexo_common->TakeTotalLock(result.message)) {
+        const Row locked = header();
+        result.reason = locked.exists() ? lockedText(result.message, locked) : texts("MSG_GONE");
+        return {};
+    }
+    auto lock = std::make_unique<MessageLock>(result.message);
+    result.reason = refusalToSign(result.message);
+    if (!result.reason.isEmpty())
+        return {};
+    return Entry {result.message, header(), std::move(lock), &result};
+}
+
 template <typename... A>
 BuildError failure(const char *key, const A &...arguments)
 {
@@ -80,11 +99,22 @@ bool debugMode()
     return Host::instance().data->parameter("DEBUG", "DEBUGMODE") != "FALSE";
 }
 
+// On the disk, before the database speaks of it.
 void writeFile(const QString &path, const QByteArray &content)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.flush())
-        throw failure("ERR_FILE_NOT_EXIST_AF_ENC", path);
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
+        throw failure("ERR_FILE_NOT_EXIST_AF_ENC", path + " (" + file.errorString() + ")");
+}
+
+// A connection that broke at the commit leaves open whether the outbox has the message.
+bool mayBeFiled(const QString &company, const QString &reference)
+{
+    try {
+        return countRows("MSG_LOG", {{"SID", company}, {"ICR", reference}}) > 0;
+    } catch (const Error &) {
+        return true;
+    }
 }
 
 // The signed interchange. In debug mode what was signed, and the result, stay beside the message's file.
@@ -150,13 +180,14 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
                 .declared = declared,
                 .signer = certificate.name,
                 .receiver = receiver.text("EMAIL"),
-                .file = file});
+                .file = file,
+                .status = entry.header.toInt("STATUS")});
         } catch (const Error &error) {
             log(texts.log("LOG_ERROR_INS_OB", entry.subject(gsSysLang), error.text()), false, "OPER");
             throw;
         }
     } catch (...) {
-        if (!debug)
+        if (!debug && !mayBeFiled(company, reference))
             QFile::remove(file);
         throw;
     }
@@ -186,31 +217,19 @@ std::optional<BuildError> trySignMessage(const Entry &entry, const SigningKey &k
 
 // ---------------------------------------------------------------- a run with its user
 
-// Takes the messages that are free and still ready to be signed, and tells the user of each other one.
+// Takes the messages that are free, and tells the user of each other one.
 std::vector<Entry> collect(QList<SignResult> &results)
 {
     std::vector<Entry> entries;
-    for (SignResult &result : results) {
-        const SigningType &type = signingType(result.message.type);
-        const char *table = messageType(result.message.type).table;
-        const auto read = [&] { return selectRow(table, result.message.where()); };
-        if (!aVexo_common->TakeTotalLock(result.message)) {
-            const Row header = read();
-            result.reason = header.exists() ? lockedText(result.message, header) : texts("MSG_GONE");
-        } else {
-            Entry entry {result.message, {}, std::make_unique<MessageLock>(result.message), &result};
-            entry.header = read();
-            if (entry.header.toBool("DELETED") || !IsGeneralStatus(gsCompleted, entry.header.toInt("STATUS")))
-                result.reason = texts("MSG_NOT_READY", entry.subject(gsUserLang));
-            for (const char *counted : type.counted)
+    for (SignResult &result : results)
+        if (auto entry = take(result)) {
+            for (const char *counted : signingType(result.message.type).counted)
                 if (counted)
-                    entry.steps += countRows(counted, result.message.where());
-            if (result.reason.isEmpty())
-                entries.push_back(std::move(entry));
-        }
-        if (!result.reason.isEmpty())
+                    entry->steps += countRows(counted, result.message.where());
+            entries.push_back(std::move(*entry));
+        } else {
             MessageDlgC(result.reason, mtInformation);
-    }
+        }
     return entries;
 }
 
@@ -321,6 +340,9 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
                 dialog.showFailure(entry.subject(gsUserLang), error->text());
                 goesOn = goesOnAfter(*error, entry, &entry == &entries.back());
             }
+        } else {
+            entry.result->reason = texts("SIGN_SKIPPED");
+            dialog.showFailure(entry.subject(gsUserLang), entry.result->reason);
         }
         entry.lock.reset();
     }
@@ -362,12 +384,11 @@ void runUnattended(SignResult &result)
         return refuse(texts("MSG_RUNNING"));
     const Running guard;
     try {
-        if (!aVexo_common->TakeTotalLock(result.message, false))
-            return refuse(texts("MSG_CM_LOCKED", key));
-        Entry entry {result.message, {}, std::make_unique<MessageLock>(result.message), &result};
-        entry.header = selectRow(messageType(result.message.type).table, result.message.where());
-        const SigningKey opened = openStoredKey(entry.company());
-        if (const auto error = trySignMessage(entry, opened, [] {})) {
+        const std::optional<Entry> entry = take(result);
+        if (!entry)
+            return refuse(QString(result.reason));
+        const SigningKey opened = openStoredKey(entry->company());
+        if (const auto error = trySignMessage(*entry, opened, [] {})) {
             log(texts.log("LOG_AUTO_SIGN_FAIL_EC", key, error->code, error->log), false);
             result.reason = texts("MSG_AUTO_SIGN_FAIL_EC", key, error->code, error->text());
         }
@@ -397,12 +418,8 @@ QList<SignResult> signMessages(const QList<MessageKey> &messages, QWidget *paren
         return results;
     }
     const Running guard;
-    try {
-        runAttended(results, parent);
-        refreshViews();
-    } catch (const std::exception &error) {
-        MessageDlgC(QString::fromUtf8(error.what()), mtError);
-    }
+    guarded([&] { runAttended(results, parent); });
+    guarded(refreshViews);
     return results;
 }
 

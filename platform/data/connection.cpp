@@ -1,7 +1,5 @@
 #include "platform/data/connection.h"
 
-#include <QSqlError>
-
 Connection &Connection::instance()
 {
     static Connection connection;
@@ -44,6 +42,23 @@ void Connection::openServer(const Server &server)
     run("SET client_min_messages = warning");
 }
 
+// True when the connection had ended and is there again.
+bool Connection::reconnect(const QSqlError &error)
+{
+    const bool ended = !isOpen() || error.nativeErrorCode().startsWith("57P"); // the server says so before it hangs up
+    if (!m_server || m_depth > 0 || !m_database.isValid() || !ended)
+        return false;
+    m_database.close();
+    return m_database.open() && QSqlQuery(m_database).exec("SET client_min_messages = warning");
+}
+
+void Connection::requireOpen()
+{
+    if (!isOpen() && !reconnect())
+        throw Error(
+            m_server ? QStringLiteral("The database server doesn't answer.") : QStringLiteral("The database isn't open."));
+}
+
 void Connection::close()
 {
     m_depth = 0;
@@ -58,14 +73,15 @@ void Connection::close()
 
 QSqlQuery Connection::prepare(const QString &sql)
 {
-    if (!isOpen())
-        throw Error("The database isn't open.");
+    requireOpen();
     QSqlQuery query(m_database);
     ++m_statements;
     query.setForwardOnly(true);
-    if (!query.prepare(sql))
-        throw Error(query.lastError().text() + "\n" + sql);
-    return query;
+    if (query.prepare(sql))
+        return query;
+    if (reconnect(query.lastError()))
+        return prepare(sql);
+    throw Error(query.lastError().text() + "\n" + sql);
 }
 
 void Connection::execute(QSqlQuery &query, const QVariantList &values)
@@ -83,14 +99,16 @@ QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
         execute(query, values);
         return query;
     }
-    if (!isOpen())
-        throw Error("The database isn't open.");
+    requireOpen();
     QSqlQuery query(m_database);
     ++m_statements;
     query.setForwardOnly(true);
-    if (!query.exec(sql))
-        throw Error(query.lastError().text() + "\n" + sql);
-    return query;
+    if (query.exec(sql))
+        return query;
+    // Only what changes nothing may be tried twice.
+    if ((sql.startsWith("SELECT") || sql.startsWith("BEGIN")) && reconnect(query.lastError()))
+        return run(sql);
+    throw Error(query.lastError().text() + "\n" + sql);
 }
 
 Rows Connection::read(const QString &sql, const QVariantList &values, const QStringList &tables)
@@ -152,7 +170,7 @@ void Transaction::rollback()
     if (m_depth > 1) {
         m_connection.run(QStringLiteral("ROLLBACK TO SAVEPOINT level%1").arg(m_depth));
         m_connection.run(QStringLiteral("RELEASE SAVEPOINT level%1").arg(m_depth));
-    } else {
+    } else if (m_connection.isOpen()) {
         m_connection.run("ROLLBACK");
     }
 }

@@ -5,6 +5,7 @@
 #include "platform/data/rows.h"
 
 #include <QSqlDatabase>
+#include <QSqlError>
 #include <QSqlQuery>
 #include <functional>
 
@@ -25,7 +26,8 @@ public:
     bool isOpen() const { return m_database.isOpen(); }
     bool isServer() const { return m_server; }
 
-    // Runs one statement with its values bound to the "?"; throws Error with the driver's text.
+    // Runs one statement with its values bound to the "?"; throws Error with the driver's text. Outside a transaction, a
+    // server that was away is connected to anew: what a user has typed meanwhile can still be saved.
     QSqlQuery run(const QString &sql, const QVariantList &values = {});
     QSqlQuery prepare(const QString &sql);
     static void execute(QSqlQuery &query, const QVariantList &values);
@@ -39,6 +41,8 @@ public:
 private:
     friend class Transaction;
     void open(const QString &failure);
+    bool reconnect(const QSqlError &error = {});
+    void requireOpen();
     QSqlDatabase m_database;
     bool m_server = false;
     int m_depth = 0, m_statements = 0;

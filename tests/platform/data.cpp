@@ -17,8 +17,9 @@ protected:
 
 TEST_F(DataTest, ReadsFieldsAsTheirColumnsAreDeclared)
 {
-    insertData("M_CNSGNT", {{"UMR", "a1 "}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"GOODS_VALUE", 1234567890123.25},
-                               {"CON_WGT", 100000.0}, {"TXSHIPMENT", false}});
+    insertData("M_CNSGNT",
+        {{"UMR", "a1 "}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"GOODS_VALUE", 1234567890123.25}, {"CON_WGT", 100000.0},
+            {"TXSHIPMENT", false}});
     const Row row = selectRow("M_CNSGNT", {{"UMR", "A1"}});
     EXPECT_EQ(row.text("GOODS_VALUE"), "1234567890123.25");
     EXPECT_EQ(row.text("CON_WGT"), "100000");
@@ -144,11 +145,34 @@ TEST_F(DataTest, AnInnerTransactionFailsAlone)
         insertData("MSG_LOG", {{"SID", "DEMO"}});
         insertData("M_CM", {{"UMR", "A1"}});
         inner.commit();
-    } catch (const Error &) {
-    }
+    } catch (const Error &) { }
     outer.commit();
     EXPECT_EQ(elsewhere("SELECT STATUS FROM M_CM").first().toInt("STATUS"), 3);
     EXPECT_EQ(countRows("MSG_LOG"), 0);
+}
+
+TEST_F(DataTest, WhatWasTypedOutlivesALostServer)
+{
+    if (!db.isServer())
+        GTEST_SKIP();
+    const auto lose = [this] {
+        elsewhere("SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE datname = current_database()"
+                  " AND pid <> pg_backend_pid()");
+    };
+    insertData("M_CM", {{"UMR", "U"}});
+    DataSet rows;
+    rows.open("M_CM", {{"UMR", "U"}});
+    rows.setText("REMARKS", "TYPED");
+    {
+        Transaction t;
+        lose();
+        EXPECT_THROW(updateData("M_CM", {{"CR_NAME", "A"}}, {{"UMR", "U"}}), Error); // never half of it on a new connection
+        EXPECT_THROW(countRows("M_CM"), Error);
+    }
+    rows.updateBatch();
+    lose();
+    EXPECT_EQ(selectRow("M_CM", {{"UMR", "U"}}).text("REMARKS"), "TYPED");
+    EXPECT_TRUE(selectRow("M_CM", {{"UMR", "U"}}).isNull("CR_NAME"));
 }
 
 TEST_F(DataTest, AMessageIsCopiedToHistoryAndDuplicated)

@@ -140,7 +140,7 @@ bool GridModel::setData(const QModelIndex &index, const QVariant &value, int rol
 
 QVariant GridModel::headerData(int section, Qt::Orientation orientation, int role) const
 {
-    if (orientation == Qt::Horizontal && role == Qt::DisplayRole)
+    if (orientation == Qt::Horizontal && (role == Qt::DisplayRole || role == Qt::ToolTipRole))
         return m_titles.value(section);
     return QAbstractTableModel::headerData(section, orientation, role);
 }

@@ -237,6 +237,20 @@ TEST_F(EditorTest, DeletingTheLastRecordTakesItsFolder)
     EXPECT_TRUE(selectRow("M_TREE", outlineRow(key, bills)).toBool("HAS_CHILD"));
 }
 
+TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
+{
+    insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"U", "USED"}, {"U", "FOR LATER"}});
+    insertData("M_EQPT",
+        {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"EQPT_ID", 1}, {"CONTAINER_NO", "used"}});
+    openCargoManifest("U")->moveTo(item1);
+    QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+    EXPECT_TRUE(frmCargoManifest->deleteRecord());
+    EXPECT_EQ(countRows("M_CARGO", key.where()), 0);
+    const Rows containers = selectRows("M_CNTNR", key.where());
+    ASSERT_EQ(containers.size(), 1);
+    EXPECT_EQ(containers.first().text("CNTNR_NO"), "FOR LATER");
+}
+
 TEST_F(EditorTest, ABillThatLacksConsignmentsHasNoFolderToGoTo)
 {
     openCargoManifest("U");

@@ -211,35 +211,48 @@ std::optional<Fields> TfrmCargoManifest::askNew(int level)
     return Fields {{"MASTER_REF", bill->reference}, {"CONSOLIDATION", bill->consolidation}};
 }
 
-// Containers and forwarders that no bill names any more go too, unless somebody works on their list.
-void TfrmCargoManifest::deleteUnused()
+// Containers and forwarders that no bill names any more go too, unless somebody works on their list. What was entered for
+// bills to come stays.
+std::function<void()> TfrmCargoManifest::unusedRows()
 {
     struct Kind
     {
         const char *table, *key, *condition, *log, *word;
         int section;
     };
-    constexpr Kind kinds[] = {
+    static constexpr Kind kinds[] = {
         {"M_FWDR", "FWDR_ID", unusedForwarders, "SYS_DEL_FWDR", "CAP_FORWARDERS", Forwarders},
         {"M_CNTNR", "CNTNR_NO", unusedContainers, "SYS_DEL_CNTR", "CAP_CONTAINERS", Containers},
     };
-    QStringList refused;
-    for (const Kind &kind : kinds) {
-        const Where unused = message().where().raw(kind.condition);
+    const auto unused = [this](const Kind &kind) {
         QStringList keys;
-        for (const Row row : selectRows(kind.table, unused))
+        for (const Row row : selectRows(kind.table, message().where().raw(kind.condition)))
             keys << row.text(kind.key);
-        if (keys.isEmpty())
-            continue;
-        const Row list = selectRow("M_TREE", message().where().is("L0", kind.section).is("L1", -1));
-        if (selectRow("M_CM", message().where()).toBool("TOTALLOCK") || aVexo_common->IsViewByOtherUsr(list.text("LOCK_USR"))) {
-            refused << texts(kind.word);
-            continue;
+        return keys;
+    };
+    return [this, unused, before = QList {unused(kinds[0]), unused(kinds[1])}] {
+        QStringList refused;
+        for (int i = 0; i < 2; ++i) {
+            const Kind &kind = kinds[i];
+            QStringList keys = unused(kind);
+            keys.removeIf([known = QSet(before[i].begin(), before[i].end())](const QString &key) { return known.contains(key); });
+            if (keys.isEmpty())
+                continue;
+            const LogEntry entry {texts, kind.log, {keys.join(", "), umr()}};
+            const Row list = selectRow("M_TREE", message().where().is("L0", kind.section).is("L1", -1));
+            if (selectRow("M_CM", message().where()).toBool("TOTALLOCK")
+                || aVexo_common->IsViewByOtherUsr(list.text("LOCK_USR"))) {
+                refused << texts(kind.word);
+                logAction(entry, false, texts.log("MSG_CANT_DEL_UNUSED", texts.log(kind.word)));
+                continue;
+            }
+            action(entry, [&](Transaction &) {
+                deleteData(kind.table, message().where().in(kind.key, QVariantList(keys.begin(), keys.end())));
+            });
         }
-        action({texts, kind.log, {keys.join(", "), umr()}}, [&](Transaction &) { deleteData(kind.table, unused); });
-    }
-    if (!refused.isEmpty())
-        MessageDlgC(texts("MSG_CANT_DEL_UNUSED", refused.join(", ")), mtInformation);
+        if (!refused.isEmpty())
+            MessageDlgC(texts("MSG_CANT_DEL_UNUSED", refused.join(", ")), mtInformation);
+    };
 }
 
 // ---- Going to places

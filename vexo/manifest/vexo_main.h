@@ -36,7 +36,7 @@ signals:
 private:
     EditorPage *makePage(const NodePath &node) override;
     std::optional<Fields> askNew(int level) override;
-    void deleteUnused() override;
+    std::function<void()> unusedRows() override;
     bool mayClose() override;
     void closed() override;
     void openDialog(const TNodePosData &position) override;

@@ -4,6 +4,7 @@
 // edits saved first calls leavePage() and heeds its answer.
 #pragma once
 
+#include "commkit/locks.h"
 #include "vexo/manifest/editor/outline.h"
 #include "vexo/manifest/editor/spec.h"
 #include "vexo_comm/action.h"
@@ -63,7 +64,8 @@ protected:
     void restart(); // when all rows of the message were replaced
     virtual EditorPage *makePage(const NodePath &) { return nullptr; } // for nodes that no table names
     virtual std::optional<Fields> askNew(int) { return Fields(); } // what a new record starts with; nothing: cancelled
-    virtual void deleteUnused() { } // after a delete, when the user wants it
+    // Asked before a delete when the user wants it: removes, after it, what only the deleted records used.
+    virtual std::function<void()> unusedRows() { return {}; }
     // The user's mark goes from one node to the next; either may be none. Returns the users on the new one, the first edits.
     virtual QString moveUser(const NodePath &from, const NodePath &to);
     virtual bool mayClose() { return true; }
@@ -78,6 +80,7 @@ protected:
     QWidget *pnlGeneral; // above everything: what the message is
 
 private:
+    Lock takeLock() const; // on moving in the outline
     bool enter(const NodePath &node); // moves the user's mark and loads the page
     EditorPage *pageFor(const NodePath &node);
     bool loadPage(const NodePath &before = {}); // false: the user was told why it can't be shown

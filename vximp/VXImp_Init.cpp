@@ -11,6 +11,7 @@
 namespace {
 
 const Texts texts("VXImp_Init.lng");
+constexpr int longestFault = 500; // in a box
 
 bool IsImportFileName(const QString &name)
 {
@@ -72,7 +73,12 @@ QStringList faultsOf(const QString &errorLog, int most)
     QStringList faults = errorLog.split("\n\r");
     if (faults.first().endsWith("===="))
         faults.removeFirst();
-    if (const int more = int(faults.size()) - most; most && more > 0)
+    if (!most)
+        return faults;
+    for (QString &fault : faults)
+        if (fault.size() > longestFault)
+            fault = fault.left(longestFault) + "...";
+    if (const int more = int(faults.size()) - most; more > 0)
         faults = faults.mid(0, most) << texts("MORE_FAULTS", more);
     return faults;
 }

@@ -3,7 +3,7 @@
 namespace {
 
 const Texts texts("VXImp_Common.lng");
-constexpr int mostFindings = 1000;
+constexpr int mostFindings = 1000, longestLog = 1000000, mostCharacters = 20;
 
 }
 
@@ -37,7 +37,7 @@ void Findings::note(const QString &text)
 
 bool Findings::isFull() const
 {
-    return m_keys.size() >= mostFindings;
+    return m_keys.size() >= mostFindings || m_errorLog.size() > longestLog;
 }
 
 Wording tooLong(int most)
@@ -53,6 +53,8 @@ Wording refusedCharacters(const QString &number)
         if (code != ' ' && code != '#' && !(code >= '(' && code <= ';') && !(code >= '@' && code <= ']')
             && !(code >= 'a' && code <= 'z'))
             refused << c;
+        if (refused.size() == mostCharacters)
+            break;
     }
     return refused.isEmpty() ? Wording() : worded(texts, "ERR_INVALID_CHAR") + Wording(refused.join(", "));
 }

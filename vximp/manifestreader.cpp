@@ -14,7 +14,7 @@ namespace {
 const Texts texts("VXImp_Validate.lng");
 const Texts files("VXImp_Import_vx.lng");
 
-constexpr int deepestNesting = 32; // more than any manifest needs
+constexpr int deepestNesting = 32, mostAttributes = 500; // more than any manifest needs
 constexpr int longestInteger = 9; // digits that both databases hold
 
 // An attribute with its column looked up, once for all files.
@@ -165,6 +165,8 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
         case QXmlStreamReader::StartElement:
             if (++depth > deepestNesting)
                 refuse(files("TOO_DEEP"));
+            if (xml.attributes().size() > mostAttributes)
+                refuse(files("TOO_LONG"));
             for (const QXmlStreamAttribute &attribute : xml.attributes())
                 if (attribute.value().contains(QChar::ReplacementCharacter))
                     refuse(files("LOST_CHARACTER", attribute.name().toString()));

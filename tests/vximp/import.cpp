@@ -294,6 +294,7 @@ TEST_F(ImportTest, HostileFilesAreRefusedClearly)
             "PARSE_ERR", "entities"},
         {(utf8 + deep).toUtf8(), "PARSE_ERR", "nested"},
         {(utf8 + "<Manifest " + manyAttributes + "/>").toUtf8(), "PARSE_ERR", "too long"},
+        {(utf8 + "<Manifest " + manyAttributes.left(50000).section(' ', 0, -2) + "/>").toUtf8(), "PARSE_ERR", "too long"},
         {(utf8 + "<Manifest><Master remarks=\"" + QString(200000, 'x') + "\"/></Manifest>").toUtf8(), "PARSE_ERR", "too long"},
         {(utf8 + "<Manifest>").toUtf8() + "\xff\xfe</Manifest>", "PARSE_ERR", "line 1"},
         {(utf8 + "<Manifest><Fwdrs>").toUtf8(), "PARSE_ERR", "line 1"},
@@ -316,7 +317,9 @@ TEST_F(ImportTest, HostileFilesAreRefusedClearly)
         EXPECT_TRUE(inErrorFolder());
     }
     EXPECT_EQ(countRows("M_CM"), 0);
-    // A flood of faults ends somewhere.
+    // A flood of faults ends somewhere, and so does one about huge values.
+    const QString huge = "<Fwdr fwdrID=\"" + QString(100000, 'x') + "\" name=\"\"/>";
+    EXPECT_LT(import(header() + huge.repeated(100)).errorLog.size(), 1500000);
     EXPECT_LT(import(header() + QString("<Fwdr fwdrID=\"\"/>").repeated(5000)).findings.size(), 1100);
 }
 

@@ -1,12 +1,14 @@
 #include "vximp/VXImp_Init.h"
 
-#include "vexo_comm/vexo_common.h"
+#include "vexo_comm/messagelock.h"
 #include "vximp/manifeststore.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QProgressBar>
 #include <QScopeGuard>
+
+#include <optional>
 
 namespace {
 
@@ -52,12 +54,13 @@ void import(ManifestFile &file, const QString &user, Findings &findings, const P
         throw ImportRefusal {"FILE_ERR", worded(reading, "FILE_ERR", {file.path})};
 
     const Row replaced = replacedManifest(file);
+    std::optional<MessageLock> lock;
+    if (replaced.exists() && !file.chosen.exists()) // else it is the user's
+        lock.emplace(MessageKey {"EMCM01", {replaced.text("UMR")}});
     result.sid = file.keys().sid;
     try {
         result.umr = storeManifest(file, replaced, user);
     } catch (const ImportRefusal &refusal) {
-        if (replaced.exists() && !file.chosen.exists()) // the lock is this run's own
-            aVexo_common->SetTotalLock({"EMCM01", {replaced.text("UMR")}}, false);
         throw ImportRefusal {refusal.key, worded(reading, "UPDATE_ERR", {file.path, refusal.text})};
     }
     if (progress)

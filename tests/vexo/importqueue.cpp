@@ -182,7 +182,7 @@ TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)
     EXPECT_TRUE(QFile::exists(failedFilePath(longName)));
 }
 
-// Ends a run at once, as kill does: nothing is tidied up. The next start lifts the locks of the dead.
+// Ends a run at once, as kill does: neither the manifest nor the queue is tidied up.
 TEST_F(ImportQueueTest, ARunThatWasCutShortGoesOn)
 {
     data.parameters["AUTOMATION/AUTOSIGN"] = "TRUE";
@@ -191,7 +191,6 @@ TEST_F(ImportQueueTest, ARunThatWasCutShortGoesOn)
     const QString file = drop("a.xml");
     importSteps.validate = [&](const QString &) { return kill(), verdict; };
     EXPECT_THROW(runQueue(), int);
-    updateData("M_CM", {{"TOTALLOCK", false}}, {});
     EXPECT_EQ(queue(), QStringList("1 in/a.xml"));
 
     // Killed a moment earlier, it would have left the file as well; now another one has come in its place.

@@ -9,7 +9,7 @@
 #include "vexo/signing/signature.h"
 #include "vexo/signing/signdialog.h"
 #include "vexo/signing/signingtypes.h"
-#include "vexo_comm/vexo_common.h"
+#include "vexo_comm/messagelock.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -37,26 +37,6 @@ void log(const QString &text, bool success, const char *category = "SECURITY")
         qWarning("%s: %s", qPrintable(text), error.what());
     }
 }
-
-// Keeps a message for this run. Whatever happens, it is free again when this goes.
-class MessageLock
-{
-public:
-    explicit MessageLock(const MessageKey &message) : m_message(message) { }
-    MessageLock(const MessageLock &) = delete;
-    MessageLock &operator=(const MessageLock &) = delete;
-    ~MessageLock()
-    {
-        try {
-            aVexo_common->SetTotalLock(m_message, false);
-        } catch (const Error &error) {
-            qWarning("%s stays locked: %s", qPrintable(m_message.text()), error.what());
-        }
-    }
-
-private:
-    MessageKey m_message;
-};
 
 struct Entry
 {

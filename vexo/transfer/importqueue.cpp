@@ -41,6 +41,7 @@ void recoverQueue()
         const Lock lock = importLock(file);
         if (!lock)
             continue; // another workstation is at it
+        aVexo_common->ReleaseAbandonedLocks(); // it may have died with the manifest
         if (QFile::exists(file) || !row.text("UMR").isEmpty())
             updateData("IMPORT_Q", {{"STATUS", importWaiting}}, {{"FLATFILE", file}, {"STATUS", importRunning}});
         else

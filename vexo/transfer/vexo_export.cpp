@@ -1,7 +1,6 @@
 #include "vexo/transfer/vexo_export.h"
 
 #include "commkit/captions.h"
-#include "vexo_comm/vexo_common.h"
 
 #include <QCoreApplication>
 #include <QDialogButtonBox>
@@ -125,24 +124,8 @@ TfrmVexo_Export::TfrmVexo_Export(const QStringList &umrs, QWidget *parent) : QDi
     setState(State::Ready);
 
     for (const QString &umr : m_umrs)
-        if (aVexo_common->TakeTotalLock({"EMCM01", {umr}}, false))
-            m_locked << umr;
-}
-
-TfrmVexo_Export::~TfrmVexo_Export()
-{
-    for (const QString &umr : QStringList(m_locked))
-        unlock(umr);
-}
-
-void TfrmVexo_Export::unlock(const QString &umr)
-{
-    try {
-        if (m_locked.removeAll(umr))
-            aVexo_common->SetTotalLock({"EMCM01", {umr}}, false);
-    } catch (const Error &error) {
-        qWarning("%s", error.what());
-    }
+        if (const MessageKey message {"EMCM01", {umr}}; aVexo_common->TakeTotalLock(message, false))
+            m_locks.try_emplace(umr, message);
 }
 
 // The marks are ranges "start,length|start,length" of the text that stand out.
@@ -211,11 +194,10 @@ void TfrmVexo_Export::ProcessExport()
         }
         count(lblSuccess, exported);
         count(lblFail, failed);
-        unlock(umr);
+        m_locks.erase(umr);
         QCoreApplication::processEvents();
     }
-    for (const QString &umr : QStringList(m_locked))
-        unlock(umr);
+    m_locks.clear();
     const int left = int(m_umrs.size()) - exported - failed;
     lblProcess->setText(left ? texts("CAP_PROCESSED", left) : texts("CAP_ALL_PROCESSED"));
     lblUMR->clear();
@@ -227,7 +209,7 @@ void TfrmVexo_Export::ProcessExport()
 
 bool TfrmVexo_Export::exportOne(const QString &umr)
 {
-    if (!m_locked.contains(umr))
+    if (!m_locks.contains(umr))
         throw Error(texts("ERR_IN_USE"));
     const Row manifest = selectRow("MSG_VEXO", {{"UMR", umr}});
     QString name = umr + "-" + manifest.text("SEQUENCE") + ".xml";

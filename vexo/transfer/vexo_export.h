@@ -2,12 +2,15 @@
 #pragma once
 
 #include "vexo/transfer/manifestwriter.h"
+#include "vexo_comm/messagelock.h"
 
 #include <QCheckBox>
 #include <QDialog>
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
+
+#include <map>
 
 // Shows the window and returns when it is closed. The manifests' TOTALLOCK is taken here and released on every path:
 // callers don't set it, but check before that nobody else is working on them.
@@ -18,7 +21,6 @@ class TfrmVexo_Export : public QDialog
     Q_OBJECT
 public:
     TfrmVexo_Export(const QStringList &umrs, QWidget *parent);
-    ~TfrmVexo_Export() override;
 
     void ProcessExport();
     void reject() override; // Cancel, Stop or Close, whichever fits
@@ -29,11 +31,10 @@ private:
     void FormatDescription(const QString &text, const QString &marks);
     bool exportOne(const QString &umr); // false: the user passed it over
     void setState(State state);
-    void unlock(const QString &umr);
     void count(QLabel *label, int number) const { label->setText(QString::number(number)); }
 
     const QStringList m_umrs;
-    QStringList m_locked;
+    std::map<QString, MessageLock> m_locks; // of the manifests that are still to be written
     State m_state = State::Ready;
     bool m_stop = false;
 

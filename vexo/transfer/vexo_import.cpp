@@ -3,7 +3,7 @@
 #include "commkit/CustDialogs.h"
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/transfer/importqueue.h"
-#include "vexo_comm/vexo_common.h"
+#include "vexo_comm/messagelock.h"
 #include "vximp/VXImp_Init.h"
 
 #include <QApplication>
@@ -97,6 +97,7 @@ void Run::validate()
         return; // by a user, since a run was cut short, or the run had come that far
     if (!common.TakeTotalLock(message))
         return fail(texts("IN_USE", m_umr));
+    const MessageLock lock(message);
     common.UpdateMsgVexo(m_sid, m_umr, {{"VALIDATING", true}, {"DELETED", false}});
     ValidationResult verdict;
     try {
@@ -111,7 +112,6 @@ void Run::validate()
         updateData("MSG_VEXO", {{"STATUS", SetGenStatus(gsCompleted, manifest.toInt("STATUS"))}},
             {{"UMR", m_umr}, {"VALIDATING", true}});
     common.UpdateMsgVexo(m_sid, m_umr, {{"VALIDATING", false}, {"DELETED", false}});
-    common.SetTotalLock(message, false);
     if (verdict.clean)
         return;
     fail((texts("IMPORT_VALIDATE", m_umr) + " " + verdict.failure).trimmed());

@@ -3,7 +3,7 @@
 #include "commkit/captions.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/filedialog.h"
-#include "vexo_comm/vexo_common.h"
+#include "vexo_comm/messagelock.h"
 #include "vximp/VXImp_Init.h"
 
 #include <QCoreApplication>
@@ -12,7 +12,6 @@
 #include <QFileInfo>
 #include <QLabel>
 #include <QProgressBar>
-#include <QScopeGuard>
 #include <QVBoxLayout>
 #include <QXmlStreamReader>
 
@@ -146,13 +145,7 @@ bool loadFromFile(const QString &umr, QWidget *parent, QString file)
         const MessageKey message {"EMCM01", {umr}};
         if (!aVexo_common->TakeTotalLock(message, false))
             return MessageDlgC(texts("MSG_LOCKED"), mtInformation), false;
-        const auto unlock = qScopeGuard([&] {
-            try {
-                aVexo_common->SetTotalLock(message, false);
-            } catch (const Error &error) {
-                qWarning("%s", error.what());
-            }
-        });
+        const MessageLock lock(message);
         if (file.isEmpty())
             file = askForFile(parent, texts("CAP_OPEN"), ImportPath, texts("FILTER") + " (*.xml *.XML)");
         if (file.isEmpty())

@@ -65,7 +65,13 @@ void applyCaptions(QWidget *window, const QString &form)
             setItems(*box, file);
         if (const QString text = Lang_XLat(gsUserLang, file, object->objectName()); !text.isEmpty())
             setCaption(object, text);
-        if (const QString hint = Lang_XLat(gsUserLang, file, object->objectName() + ".hint"); !hint.isEmpty())
+        const QString hint = Lang_XLat(gsUserLang, file, object->objectName() + ".hint");
+        const auto *action = qobject_cast<QAction *>(object);
+        if (action && !action->shortcut().isEmpty()) // the tip names it
+            setHint(object,
+                (hint.isEmpty() ? action->text().remove('&') : hint) + " ("
+                    + action->shortcut().toString(QKeySequence::NativeText) + ")");
+        else if (!hint.isEmpty())
             setHint(object, hint);
     }
 }

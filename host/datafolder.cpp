@@ -58,7 +58,8 @@ void openDataFolder(const QString &path)
 {
     const QDir folder(QDir(path).absolutePath());
     if (!folder.exists() && folder.mkpath(".")) // password hashes and cargo are nobody else's business
-        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner | QFile::ReadGroup | QFile::ExeGroup);
+        QFile::setPermissions(
+            folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner | QFile::ReadGroup | QFile::ExeGroup);
     for (const char *part : {"Lang", "Temp", "Work"})
         if (!folder.mkpath(part))
             throw Error(QStringLiteral("The data folder %1 can't be written to.").arg(folder.path()));

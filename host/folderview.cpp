@@ -117,7 +117,8 @@ public:
     }
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override
     {
-        return orientation == Qt::Horizontal && role == Qt::DisplayRole ? QVariant(texts(columns.at(section).caption)) : QVariant();
+        return orientation == Qt::Horizontal && role == Qt::DisplayRole ? QVariant(texts(columns.at(section).caption))
+                                                                        : QVariant();
     }
 
     Rows rows;
@@ -133,9 +134,10 @@ FolderView::FolderView(QWidget *parent) : QWidget(parent)
 
     m_title = new QLabel;
     m_title->setObjectName("lblTitle");
+    m_title->setMargin(6);
     QFont large = m_title->font();
     large.setBold(true);
-    large.setPointSizeF(large.pointSizeF() * 1.2);
+    large.setPointSizeF(large.pointSizeF() * 1.25);
     m_title->setFont(large);
     m_list = new QTableView;
     m_list->setObjectName("grdFolder");
@@ -157,23 +159,26 @@ FolderView::FolderView(QWidget *parent) : QWidget(parent)
     m_empty->setObjectName("lblEmpty");
     m_empty->setAlignment(Qt::AlignCenter);
     m_empty->setWordWrap(true);
-    m_empty->setEnabled(false);
+    m_empty->setForegroundRole(QPalette::PlaceholderText);
     (new QVBoxLayout(m_list))->addWidget(m_empty);
     m_details = new QLabel;
     m_details->setObjectName("lblDetails");
     m_details->setTextInteractionFlags(Qt::TextSelectableByMouse);
     m_details->setAlignment(Qt::AlignTop | Qt::AlignLeft);
     m_details->setWordWrap(true);
-    auto *details = new QScrollArea; // a manifest file may have hundreds of faults
-    details->setWidgetResizable(true);
-    details->setFrameShape(QFrame::NoFrame);
-    details->setFixedHeight(m_details->fontMetrics().lineSpacing() * 8);
-    details->setWidget(m_details);
+    m_details->setMargin(8);
+    m_bottom = new QScrollArea; // a manifest file may have hundreds of faults
+    m_bottom->setWidgetResizable(true);
+    m_bottom->setFrameShape(QFrame::NoFrame);
+    m_bottom->setFixedHeight(m_details->fontMetrics().lineSpacing() * 8);
+    m_bottom->setWidget(m_details);
 
     auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
     layout->addWidget(m_title);
     layout->addWidget(m_list, 1);
-    layout->addWidget(details);
+    layout->addWidget(m_bottom);
 
     connect(m_list, &QTableView::activated, this, [this] { run(Command::Open); });
     connect(m_list->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] {
@@ -192,7 +197,6 @@ void FolderView::open(const QString &folder)
     m_model->show(folder);
     for (int i = 0; i < m_model->columns.size(); ++i)
         m_list->setColumnWidth(i, m_model->columns.at(i).width * m_list->fontMetrics().averageCharWidth());
-    m_empty->setVisible(m_model->rows.isEmpty());
     if (!m_model->rows.isEmpty())
         m_list->selectRow(0);
     showDetails();
@@ -208,7 +212,6 @@ void FolderView::refresh()
         selected << keyOf(entry);
     const int place = m_list->currentIndex().row();
     m_model->show(m_folder);
-    m_empty->setVisible(m_model->rows.isEmpty());
     QItemSelection again;
     for (int i = 0; i < m_sorted->rowCount(); ++i)
         if (selected.contains(keyOf(m_model->rows.at(m_sorted->mapToSource(m_sorted->index(i, 0)).row()))))
@@ -232,6 +235,8 @@ QList<Row> FolderView::selection() const
 
 void FolderView::showDetails()
 {
+    m_empty->setVisible(m_model->rows.isEmpty());
+    m_bottom->setVisible(!m_model->rows.isEmpty());
     const QList<Row> entries = selection();
     const QString text = entries.size() == 1 ? entries.first().text(m_folder == "IMPORT" ? "REMARKS" : "DETAILS") : QString();
     m_details->setText(QString(text).replace("\n\r", "\n"));
@@ -244,9 +249,7 @@ QString FolderView::keyOf(const Row &entry) const
 
 QString FolderView::summary() const
 {
-    if (m_folder == "IMPORT")
-        return texts("CAP_FILE_COUNT", m_model->rows.size());
-    return m_model->rows.size() == 1 ? texts("CAP_ONE_MESSAGE") : texts("CAP_MESSAGE_COUNT", m_model->rows.size());
+    return texts(m_folder == "IMPORT" ? "CAP_FILE_COUNT" : "CAP_MESSAGE_COUNT", m_model->rows.size());
 }
 
 Commands FolderView::enabledCommands() const
@@ -290,8 +293,9 @@ namespace {
 
 void send(const char *command, const Row &entry)
 {
-    callService("VEXO", {command, entry.toInt("UR"), entry.text("MSG_ID"), entry.text("UXR"), "", entry.text("SID"),
-        entry.text("RID"), entry.text("ICR"), entry.text("REF_NO")});
+    callService("VEXO",
+        {command, entry.toInt("UR"), entry.text("MSG_ID"), entry.text("UXR"), "", entry.text("SID"), entry.text("RID"),
+            entry.text("ICR"), entry.text("REF_NO")});
 }
 
 }
@@ -304,8 +308,9 @@ void FolderView::restore(const QList<Row> &entries)
 
 void FolderView::deleteForGood(const QList<Row> &entries)
 {
-    const QString question = entries.size() == 1 ? texts("ASK_DELETE_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
-                                                 : texts("ASK_DELETE_MANY", int(entries.size()));
+    const QString question = entries.size() == 1
+        ? texts("ASK_DELETE_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
+        : texts("ASK_DELETE_MANY", int(entries.size()));
     if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
         return;
     for (const Row &entry : entries)
@@ -314,8 +319,9 @@ void FolderView::deleteForGood(const QList<Row> &entries)
 
 void FolderView::removeSignatures(const QList<Row> &entries)
 {
-    const QString question = entries.size() == 1 ? texts("ASK_UNSIGN_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
-                                                 : texts("ASK_UNSIGN_MANY", int(entries.size()));
+    const QString question = entries.size() == 1
+        ? texts("ASK_UNSIGN_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
+        : texts("ASK_UNSIGN_MANY", int(entries.size()));
     if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
         return;
     for (const Row &entry : entries)
@@ -335,6 +341,7 @@ void FolderView::removeFiles(const QList<Row> &entries)
 void FolderView::openMessage(const Row &entry)
 {
     const QString type = entry.text("MSG_ID"), key = type == "EMCM01" ? entry.text("UXR") : entry.text("REF_NO");
-    callService("VEXO", {"DIRECT_OPEN_MSG", entry.toInt("UR"), entry.text("ICR"), entry.text("SID"), key, entry.text("RID"), type, 0,
-        entry.text("REF_NO"), type});
+    callService("VEXO",
+        {"DIRECT_OPEN_MSG", entry.toInt("UR"), entry.text("ICR"), entry.text("SID"), key, entry.text("RID"), type, 0,
+            entry.text("REF_NO"), type});
 }

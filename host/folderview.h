@@ -8,6 +8,7 @@
 
 class FolderModel;
 class QLabel;
+class QScrollArea;
 class QSortFilterProxyModel;
 class QTableView;
 
@@ -44,4 +45,5 @@ private:
     QSortFilterProxyModel *m_sorted;
     QTableView *m_list;
     QLabel *m_title, *m_details, *m_empty;
+    QScrollArea *m_bottom;
 };

@@ -35,8 +35,9 @@ void ImportQueue::work()
             return;
         m_done = false;
         m_progress->show();
-        callService("VEXO", {"IMPORT_MSG", next.text("FLATFILE"), "", data.userId(), QVariant::fromValue(&m_done),
-            sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), QVariant::fromValue(m_progress)});
+        callService("VEXO",
+            {"IMPORT_MSG", next.text("FLATFILE"), "", data.userId(), QVariant::fromValue(&m_done),
+                sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), QVariant::fromValue(m_progress)});
     } catch (const Error &error) {
         m_done = true;
         qWarning("Import: %s", error.what()); // nobody is there to read a box

@@ -12,6 +12,7 @@
 #include <QCloseEvent>
 #include <QLabel>
 #include <QMenuBar>
+#include <QScreen>
 #include <QSettings>
 #include <QSplitter>
 #include <QStackedWidget>
@@ -62,6 +63,7 @@ MainWindow::MainWindow()
     m_tree->setHeaderHidden(true);
     m_tree->setMinimumWidth(180);
     m_tree->setIconSize({18, 18});
+    m_tree->setIndentation(14);
     m_pane = new QWidget;
     m_pane->setObjectName("pnlService");
     (new QVBoxLayout(m_pane))->setContentsMargins(0, 0, 0, 0);
@@ -103,7 +105,7 @@ MainWindow::MainWindow()
 
     const QSettings settings;
     if (!restoreGeometry(settings.value("MainWindow/geometry").toByteArray()))
-        resize(1180, 740);
+        resize(QSize(1400, 820).boundedTo(screen()->availableSize()));
     splitter->restoreState(settings.value("MainWindow/splitter").toByteArray());
 }
 
@@ -263,7 +265,8 @@ void MainWindow::showCommands()
         action->setText(caption);
         action->setEnabled(on);
         action->setVisible(row.command != Command::Undelete || node() == "TRASH");
-        action->setToolTip(on ? name + " (" + action->shortcut().toString(QKeySequence::NativeText) + ")" : name + ": " + text("WHY_"));
+        action->setToolTip(
+            on ? name + " (" + action->shortcut().toString(QKeySequence::NativeText) + ")" : name + ": " + text("WHY_"));
     }
 }
 

@@ -197,7 +197,8 @@ struct CommandLine
 };
 constexpr CommandLine commandLines[] {
     {"setup", "[setup]", "Create or upgrade the data folder and its database.", 0, setUp},
-    {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, importFiles},
+    {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0,
+        importFiles},
     {"install", "[install FILE NAME]",
         "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "
         "code).",

@@ -1,11 +1,11 @@
 #include "platform/ui/grid.h"
 #include "platform/ui/binding.h"
+#include "platform/ui/emptytext.h"
 
 #include <QComboBox>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QPainter>
 #include <QStyledItemDelegate>
 
 namespace {
@@ -338,10 +338,6 @@ void Grid::resizeEvent(QResizeEvent *event)
 void Grid::paintEvent(QPaintEvent *event)
 {
     QTableView::paintEvent(event);
-    if (m_emptyText.isEmpty() || m_model->rowCount())
-        return;
-    QPainter painter(viewport());
-    painter.setPen(palette().color(QPalette::PlaceholderText));
-    painter.drawText(
-        viewport()->rect().adjusted(12, 12, -12, -12), Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, m_emptyText);
+    if (!m_model->rowCount())
+        paintEmptyText(*this, m_emptyText);
 }

@@ -1,4 +1,5 @@
 #include "vexo/entry/messagegrid.h"
+#include "platform/ui/emptytext.h"
 #include "platform/ui/icons.h"
 
 #include <QHeaderView>
@@ -296,9 +297,6 @@ void MessageGrid::selectionChanged(const QItemSelection &selected, const QItemSe
 void MessageGrid::paintEvent(QPaintEvent *event)
 {
     QTableView::paintEvent(event);
-    if (m_list->rowCount() > 0)
-        return;
-    QPainter painter(viewport());
-    painter.setPen(palette().color(QPalette::PlaceholderText));
-    painter.drawText(viewport()->rect().adjusted(40, 0, -40, 0), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
+    if (!m_list->rowCount())
+        paintEmptyText(*this, m_emptyText);
 }

@@ -1,4 +1,5 @@
 #include "vexo/manifest/declaration.h"
+#include "commkit/captions.h"
 
 #include <QAction>
 #include <QButtonGroup>
@@ -36,6 +37,7 @@ DeclarationPage::DeclarationPage(ManifestEditor &editor) : EditorPage(editor, "D
     grid->setRowStretch(int(m_choices.size()), 1);
     scroll->setWidget(sheet);
     m_body->addWidget(scroll, 1);
+    applyCaptions(this, editor.objectName());
 }
 
 void DeclarationPage::load(const NodePath &)

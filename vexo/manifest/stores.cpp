@@ -144,6 +144,7 @@ StoresPage::StoresPage(ManifestEditor &editor, Kind kind)
         places->addWidget(commodity.box, kind == Held ? place / 2 : place, kind == Held ? place % 2 : 0);
         m_commodities.push_back(std::move(made));
     }
+    applyCaptions(this, editor.objectName());
 }
 
 StoresPage::~StoresPage() = default;

@@ -75,8 +75,8 @@ void pickCode(QAbstractButton *button, CodeTable table, const QString &current, 
         button, {"frmVexoCodeSelect", "wdbgrdCode", source.criteria, source.columns}, codeTexts,
         [&source](DataSet &rows, const Where &where) { readCodes(rows, source, where); },
         [&source, take = std::move(take)](const DataSet &row) { take(row.text(source.code)); });
-    list->findChild<QLabel *>("lblCode")->setText(codeTexts(source.codeLabel) + " :");
-    list->findChild<QLabel *>("lblDesc")->setText(codeTexts(source.descriptionLabel) + " :");
+    list->findChild<QLabel *>("lblCode")->setText(codeTexts(source.codeLabel));
+    list->findChild<QLabel *>("lblDesc")->setText(codeTexts(source.descriptionLabel));
     list->open(source.code, current);
 }
 

@@ -30,9 +30,10 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
         },
         records ? Always : WhenEditable)
         ->setShortcut(QKeySequence::New);
-    command(
+    m_open = command(
         "Edit", "open", [this] { open(); }, Always);
-    command("Delete", "delete", [this] { remove(); });
+    m_delete = command(
+        "Delete", "delete", [this] { remove(); }, Always);
     command(
         "Find", "find",
         [this] {
@@ -184,7 +185,21 @@ void ListPage::search()
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);
     }
+    showCommands();
     m_editor.showStatus();
+}
+
+void ListPage::applyReadOnly(bool readOnly)
+{
+    m_readOnly = readOnly;
+    showCommands();
+}
+
+void ListPage::showCommands()
+{
+    const bool rows = m_rows.isActive() && !m_rows.isEmpty();
+    m_open->setEnabled(rows);
+    m_delete->setEnabled(rows && !m_readOnly);
 }
 
 QString ListPage::count() const

@@ -244,7 +244,7 @@ public:
     }
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
-        const QSize size = QStyledItemDelegate::sizeHint(option, index);
+        const QSize size = QStyledItemDelegate::sizeHint(option, index).expandedTo({0, option.fontMetrics.height() + 6});
         const QString users = index.data(OutlineModel::UsersRole).toString();
         return users.isEmpty() ? size : size + QSize(option.fontMetrics.horizontalAdvance(users) + 8, 0);
     }

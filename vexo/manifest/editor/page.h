@@ -100,6 +100,8 @@ public:
 
 private:
     void remove();
+    void applyReadOnly(bool readOnly) override;
+    void showCommands(); // those that need a row
     bool showSaved(const std::optional<QString> &key); // reads the rows again and goes to that one; false when there is none
     void resetCriteria();
     QString criterion(const CriterionSpec &spec) const;
@@ -109,5 +111,7 @@ private:
     DataSet m_rows;
     Grid *m_grid;
     QWidget *m_criteria;
+    QAction *m_open, *m_delete;
     int m_joins = 0;
+    bool m_readOnly = false;
 };

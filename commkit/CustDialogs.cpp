@@ -1,5 +1,6 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/common.h"
+#include "platform/ui/icons.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -7,7 +8,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QScreen>
-#include <QStyle>
 
 std::function<int(const QString &, TMsgDlgButtons)> messageResponder;
 
@@ -17,15 +17,14 @@ const Texts texts("CustDialogs.lng");
 
 struct Kind
 {
-    const char *key, *fallback;
-    int icon;
+    const char *key, *fallback, *icon;
 };
 constexpr Kind kinds[] {
-    {"DLG_WARNING", "Warning", QStyle::SP_MessageBoxWarning},
-    {"DLG_ERROR", "Error", QStyle::SP_MessageBoxCritical},
-    {"DLG_INFORMATION", "Information", QStyle::SP_MessageBoxInformation},
-    {"DLG_CONFIRMATION", "Confirm", QStyle::SP_MessageBoxQuestion},
-    {"DLG_CUSTOM", "", -1},
+    {"DLG_WARNING", "Warning", "box-warning"},
+    {"DLG_ERROR", "Error", "box-error"},
+    {"DLG_INFORMATION", "Information", "box-information"},
+    {"DLG_CONFIRMATION", "Confirm", "box-question"},
+    {"DLG_CUSTOM", "", ""},
 };
 
 struct Button
@@ -90,10 +89,10 @@ int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgD
     auto *top = new QHBoxLayout;
     top->setSpacing(14);
     layout->addLayout(top);
-    if (kinds[kind].icon >= 0) {
+    if (*kinds[kind].icon) {
         auto *image = new QLabel;
         image->setObjectName("Image");
-        image->setPixmap(box.style()->standardIcon(QStyle::StandardPixmap(kinds[kind].icon)).pixmap(32, 32));
+        image->setPixmap(icon(kinds[kind].icon).pixmap({32, 32}, box.devicePixelRatioF()));
         top->addWidget(image, 0, Qt::AlignTop);
     }
     auto *label = new QLabel(text);
@@ -123,7 +122,6 @@ int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgD
             QObject::connect(button, &QPushButton::clicked, &box, [&box, &one] { box.done(one.result); });
         row->addWidget(button);
     }
-    row->addStretch();
 
     QGuiApplication::setOverrideCursor(Qt::ArrowCursor); // the caller may show an hourglass
     const int result = box.exec();

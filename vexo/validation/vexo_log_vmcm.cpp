@@ -85,7 +85,7 @@ ValidationLog::ValidationLog(LogKind kind, const QString &reference, QWidget *ed
     button("btnPrint", icon("print"), [this] { print(); });
     m_float = button("btnUp", icon("undock"), [this] { setFloating(true); });
     m_dock = button("btnDown", icon("dock"), [this] { setFloating(false); });
-    button("btnClose", style()->standardIcon(QStyle::SP_TitleBarCloseButton), [this] { close(); });
+    button("btnClose", icon("close"), [this] { close(); });
     setTitleBarWidget(bar);
     m_dock->setEnabled(false);
     connect(this, &QDockWidget::topLevelChanged, this, [this](bool floating) {

@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "platform/ui/form.h"
+#include "platform/ui/icons.h"
 #include "vexo/manifest/dialogs/buttons.h"
 #include "vexo/manifest/dialogs/dialogs.h"
 
@@ -12,7 +13,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QRegularExpressionValidator>
-#include <QStyle>
 #include <QVBoxLayout>
 
 namespace {
@@ -112,7 +112,7 @@ int AdvDeleteDlg(const QString &question)
     layout->setHorizontalSpacing(14);
     auto *image = new QLabel;
     image->setObjectName("imgConfirm");
-    image->setPixmap(dialog.style()->standardIcon(QStyle::SP_MessageBoxQuestion).pixmap(32, 32));
+    image->setPixmap(icon("box-question").pixmap({32, 32}, dialog.devicePixelRatioF()));
     layout->addWidget(image, 0, 0, Qt::AlignTop);
     const auto text = [&](const char *name, int row) {
         auto *label = new QLabel;

@@ -205,7 +205,7 @@ int MessageGrid::margin(int column) const
 
 int MessageGrid::characterWidth() const
 {
-    return fontMetrics().averageCharWidth();
+    return fontMetrics().horizontalAdvance('0');
 }
 
 void MessageGrid::applyLayout()

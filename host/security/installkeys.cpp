@@ -42,14 +42,24 @@ Certificate certificateFrom(const QByteArray &bytes)
     return certificate;
 }
 
-// Lists a certificate under its authority's code and its own number; returns both. An earlier entry is replaced.
-KeyEntry enter(
-    const X509 *certificate, const char *purpose, const QString &company, const QByteArray &content, const char *extension)
+// The authority that signed the certificate. Its name alone proves nothing, and it keeps that when it changes its key.
+Row authorityOf(X509 *certificate)
 {
     const QString issuer = nameText(X509_get_issuer_name(certificate));
-    const Row authority = selectRow("CA_INFO", {{"DN", issuer}});
-    if (!authority.exists())
-        throw Error(texts("ERR_NO_AUTHORITY", issuer));
+    for (const Row authority : selectRows("CA_INFO", {{"DN", issuer}})) {
+        QFile file(KeyStore::folder() + authority.text("FILENAME"));
+        const Certificate own = file.open(QIODevice::ReadOnly) ? readCertificate(file.readAll()) : nullptr;
+        if (own && X509_verify(certificate, X509_get0_pubkey(own.get())) == 1)
+            return authority;
+    }
+    ERR_clear_error();
+    throw Error(texts("ERR_NO_AUTHORITY", issuer));
+}
+
+// Lists a certificate under its authority's code and its own number; returns both. An earlier entry is replaced.
+KeyEntry enter(X509 *certificate, const char *purpose, const QString &company, const QByteArray &content, const char *extension)
+{
+    const Row authority = authorityOf(certificate);
     const KeyEntry entry {
         authority.text("CAID"), serialNumberOf(certificate), KeyPurpose::Signing, company, subjectOf(certificate)};
     const QString file = entry.name() + extension;

@@ -151,6 +151,11 @@ TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
         EXPECT_EQ(install("ann.p12", "acme"), "");
         EXPECT_EQ(install("customs.der", ""), "");
     }
+    // A name is no proof.
+    make("req -x509 -newkey rsa:2048 -nodes -keyout in/false.key -out in/false.pem -subj /CN=Trust");
+    make("x509 -req -in in/customs.csr -CA in/false.pem -CAkey in/false.key -CAcreateserial -out in/false-customs.pem");
+    EXPECT_TRUE(install("false-customs.pem", "").contains("Install that authority's own certificate first"));
+
     const QList<KeyEntry> keys = store.keys(KeyPurpose::Signing, "ACME");
     ASSERT_EQ(keys.size(), 1);
     EXPECT_EQ(keys.first().authority, "DZ");

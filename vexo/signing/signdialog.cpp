@@ -81,6 +81,7 @@ SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *pare
     column->addWidget(m_result = named("lblResult", new QLabel));
     column->addWidget(m_failures = named("lstFailures", new QListWidget), 1);
     m_failures->setWordWrap(true);
+    m_failures->setSpacing(3);
     m_failures->hide();
     column->addStretch();
 
@@ -218,6 +219,7 @@ void SignDialog::waitAfterFailures()
     m_cancel->setEnabled(true);
     m_cancel->setDefault(true);
     m_cancel->setFocus();
+    activateWindow(); // the message boxes had the keyboard
     m_asking.exec();
 }
 

@@ -275,7 +275,8 @@ private:
 bool goesOnAfter(const BuildError &error, const Entry &entry, bool isLast)
 {
     log(texts.log("LOG_SIGN_FAIL", entry.subject(gsSysLang), error.log), false);
-    const QString what = texts("MSG_SIGN_FAIL", entry.subject(gsUserLang)) + "\r\n" + texts("STR_ERR_CODE", error.code);
+    const QString what =
+        texts("MSG_SIGN_FAIL", entry.subject(gsUserLang)) + "\r\n" + error.text() + "\r\n" + texts("STR_ERR_CODE", error.code);
     if (isLast)
         return MessageDlgC(what, mtError), true;
     return MessageDlgC(what + "\r\n" + texts("MSG_ASK_PROCESS_NEXT"), mtError, mbYesNo) != mrNo;
@@ -328,7 +329,8 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
     }
     progress.finish();
     tellSummary(messages, done, failed);
-    dialog.waitAfterFailures();
+    if (results.size() > 1) // the box has told the reason of a single one
+        dialog.waitAfterFailures();
 }
 
 // ---------------------------------------------------------------- a run on its own

@@ -207,7 +207,7 @@ bool TVexo_common::TakeTotalLock(const MessageKey &message, bool refuseWhenOpen)
     if (refuseWhenOpen)
         free.is("LOCK_USR", "");
     const QString name = totalLockName(message);
-    const Lock lock = Lock::take(name, 1);
+    const Lock lock = Lock::take(name, 3); // a program that starts may be looking whether its holder is dead
     if (!lock || updateData(messageType(message.type).table, {{"TOTALLOCK", true}}, free) != 1)
         return false;
     m_totalLocks.insert(name, lock);

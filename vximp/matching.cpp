@@ -79,11 +79,13 @@ void lockForAmendment(const Row &stored, const QString &file)
     const int status = stored.toInt("STATUS");
     const auto sent = [&](TGenStatus one) { return IsGeneralStatus(one, status); };
     const bool onItsWay = sent(gsSigned) || sent(gsSent) || sent(gsMVProcessing);
-    // Read, decided and locked in one step: whoever changed the row meanwhile was first.
-    const Where free = Where {{"UMR", stored.text("UMR")}, {"DELETED", false}, {"TOTALLOCK", false}, {"VALIDATING", false},
-        {"LOCK_USR", ""}, {"STATUS", status}};
-    if (!onItsWay && updateData("M_CM", {{"TOTALLOCK", true}}, free) == 1)
-        return aVexo_common->SetTotalLock({"EMCM01", {stored.text("UMR")}}, true); // and held as long as this program lives
+    const MessageKey message {"EMCM01", {stored.text("UMR")}};
+    if (!onItsWay && aVexo_common->TakeTotalLock(message)) {
+        // Whoever changed the manifest before it was locked was first.
+        if (countRows("M_CM", message.where().is("DELETED", false).is("VALIDATING", false).is("STATUS", status)))
+            return;
+        aVexo_common->SetTotalLock(message, false);
+    }
     const Row now = selectRow("M_CM", {{"UMR", stored.text("UMR")}});
     const bool inUse = now.toBool("TOTALLOCK") || now.toBool("VALIDATING") || !now.text("LOCK_USR").isEmpty();
     const QString key = now.toBool("DELETED") ? "CM_DELETED" : inUse ? "CM_LOCKED" : "CM_SENDING";

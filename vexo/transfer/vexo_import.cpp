@@ -106,12 +106,12 @@ void Run::validate()
         verdict = {.failure = QString::fromUtf8(error.what())};
         report(texts.log("SYS_VALIDATE_FAIL", m_umr, verdict.failure), "OPERATION");
     }
-    const Row manifest = selectRow("MSG_VEXO", {{"UMR", m_umr}});
     // Whoever changed the manifest meanwhile has cleared VALIDATING: what was found valid is no longer there.
+    Fields outcome {{"VALIDATING", false}};
     if (verdict.clean)
-        updateData("MSG_VEXO", {{"STATUS", SetGenStatus(gsCompleted, manifest.toInt("STATUS"))}},
-            {{"UMR", m_umr}, {"VALIDATING", true}});
-    common.UpdateMsgVexo(m_sid, m_umr, {{"VALIDATING", false}, {"DELETED", false}});
+        outcome << qMakePair(QStringLiteral("STATUS"),
+            QVariant(SetGenStatus(gsCompleted, selectRow("MSG_VEXO", message.where()).toInt("STATUS"))));
+    updateData("MSG_VEXO", outcome, message.where().is("VALIDATING", true));
     if (verdict.clean)
         return;
     fail((texts("IMPORT_VALIDATE", m_umr) + " " + verdict.failure).trimmed());
@@ -172,6 +172,8 @@ Run::Outcome Run::start(const Progress &progress)
     }
     running = true;
     const auto done = qScopeGuard([] { running = false; });
+    if (entry.toInt("STATUS") == importRunning)
+        aVexo_common->ReleaseAbandonedLocks(); // whoever ran it is dead
     m_remains = failedFilePath(m_file);
     try {
         updateData("IMPORT_Q", {{"STATUS", importRunning}}, {{"FLATFILE", m_file}});

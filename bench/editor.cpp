@@ -42,6 +42,7 @@ int main(int argc, char **argv)
     gsUserLang = gsSysLang = "en";
     makeManifest("SMALL", 10, 10);
     makeManifest("LARGE", 5000, 10);
+    Connection::instance().run("ANALYZE"); // a server does so by itself, only later
     const MessageKey large {"EMCM01", {"LARGE"}};
 
     compare(

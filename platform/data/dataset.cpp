@@ -494,7 +494,7 @@ void DataSet::write(QList<Record> &undo)
                 values << record.original.at(i);
             Connection::execute(*update, values);
             if (update->numRowsAffected() != 1)
-                throw Error(QStringLiteral("Someone else has changed or removed this row of %1 meanwhile.").arg(m_table->name));
+                throw Error("Someone else has changed or deleted this record meanwhile. Undo your changes to see what it holds.");
         }
         record.original = record.values;
         record.pending = Pending::None;

@@ -151,6 +151,24 @@ TEST_F(EditorTest, ARecordThatCannotBeReadIsNotShown)
     EXPECT_EQ(page().form().text("wdbedtMRefer"), "XAB");
 }
 
+TEST_F(EditorTest, ThePageNeverBelongsToAHiddenNode)
+{
+    openCargoManifest("U")->moveTo(item1);
+    type("dbmShipMarks", "N");
+    auto *tree = frmCargoManifest->findChild<OutlineView *>("VSTree");
+    const auto collapseAll = [&] {
+        tree->actions().last()->trigger();
+        QCoreApplication::processEvents();
+        return tree->isExpanded(tree->currentIndex().parent());
+    };
+    MessageAnswers answers {mrCancel, mrNo};
+    EXPECT_TRUE(collapseAll()); // the user stays, so the branch is open again
+    EXPECT_EQ(frmCargoManifest->node(), item1);
+    collapseAll();
+    EXPECT_EQ(frmCargoManifest->node(), bills);
+    EXPECT_EQ(usersOn(bills), "U1;");
+}
+
 TEST_F(EditorTest, AFailedSaveKeepsTheEditsAndTheNode)
 {
     openCargoManifest("U")->moveTo(item1);
@@ -479,9 +497,9 @@ TEST(ManifestRules, ShowOptionalFieldsWhereTheyHelp)
     for (const Case &one : cases) {
         QVariantList header(table.columns.size());
         header[table.indexOf("TXPRT_MODE")] = one.mode;
-        const Facts facts {.header = Rows(table, {header}).first(),
-            .optional = one.optional,
-            .text = [&](const char *control) { return one.texts.value(control); }};
+        const Facts facts {.header = Rows(table, {header}).first(), .optional = one.optional, .text = [&](const char *control) {
+                               return one.texts.value(control);
+                           }};
         for (const FieldRule &rule : manifestRecords.back().rules)
             if (QString(rule.control) == one.control) {
                 EXPECT_EQ(isShown(rule, facts), one.shown) << one.control << " mode " << one.mode;

@@ -20,24 +20,9 @@ namespace {
 
 const Texts texts("vexo_main.lng");
 
-// Sections and folders are stored under their English names and shown in the user's language.
-struct SectionName
-{
-    const char *caption, *key;
-};
-constexpr SectionName sectionNames[] = {
-    {"General", "TREE_CAP_GENERAL"},
-    {"Master", "TREE_CAP_MASTER"},
-    {"Consignment", "TREE_CAP_CNSGNT"},
-    {"Cargo", "TREE_CAP_CARGO"},
-    {"Terminal Operator", "TREE_CAP_TERMINAL"},
-    {"Dutiable Stores Held", "TREE_CAP_DSH"},
-    {"Dutiable Stores Load", "TREE_CAP_DSL"},
-    {"Container", "TREE_CAP_CNTR"},
-    {"Forwarder", "TREE_CAP_FWDR"},
-    {"Reference Details", "TREE_CAP_REF"},
-    {"Declaration", "TREE_CAP_DECL"},
-};
+// Sections and folders are named by their place: their stored captions are in the language of whoever made the manifest.
+constexpr const char *sectionNames[] = {"", "TREE_CAP_GENERAL", "TREE_CAP_MASTER", "TREE_CAP_TERMINAL", "TREE_CAP_DSH",
+    "TREE_CAP_DSL", "TREE_CAP_CNTR", "TREE_CAP_FWDR", "TREE_CAP_REF", "TREE_CAP_DECL"};
 
 }
 
@@ -142,17 +127,18 @@ QString TfrmCargoManifest::nodeText(const NodePath &node, const QString &caption
     if ((node.section() == StoresHeld && !m_stores.held) || (node.section() == StoresLoad && !m_stores.loaded)
         || (node.section() == ReferenceDetails && !m_hasReferences))
         return {}; // this manifest has no such section
+    if (node.depth() == 0)
+        return node.section() < int(std::size(sectionNames)) ? texts(sectionNames[node.section()]) : caption;
     if (node.section() == ReferenceDetails && node.depth() == 2)
         return texts("TREE_CAP_ITEM") + " " + caption;
-    for (const SectionName &name : sectionNames)
-        if (sameText(caption, name.caption)) {
-            const QString text = texts(name.key);
-            return text.isEmpty() ? caption : text;
-        }
     if (node.section() != Master)
         return caption;
-    if (caption.startsWith("Item "))
-        return texts("TREE_CAP_ITEM") + caption.mid(4);
+    if (node.depth() == 2)
+        return texts("TREE_CAP_CNSGNT");
+    if (node.depth() == 4)
+        return texts("TREE_CAP_CARGO");
+    if (node.depth() == 5)
+        return texts("TREE_CAP_ITEM") + " " + QString::number(node.number());
     for (const auto &[suffix, key] : {std::pair {"(Consolidated Shipment)", "TREE_CAP_CONSOLIDATED"},
              {"(Non-Consolidated Shipment)", "TREE_CAP_NON_CONSOLIDATED"}})
         if (caption.endsWith(QLatin1String(suffix)))

@@ -56,12 +56,7 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
     status->addPermanentWidget(m_countText);
 
     connect(VSTree, &OutlineView::moveAsked, this, &ManifestEditor::moveTo);
-    connect(VSTree, &QTreeView::collapsed, this, [this](const QModelIndex &index) {
-        // The node being edited must stay in sight.
-        if (const NodePath branch = m_outline->path(index); branch.holds(m_node) && branch != m_node)
-            QMetaObject::invokeMethod(
-                this, [=, this] { moveTo(branch); }, Qt::QueuedConnection);
-    });
+    connect(VSTree, &QTreeView::collapsed, this, &ManifestEditor::stayInSight, Qt::QueuedConnection);
     resize(1240, 720);
 }
 
@@ -164,11 +159,20 @@ bool ManifestEditor::moveTo(const NodePath &node)
     const QScopedValueRollback moving(m_moving, true);
     if (node == m_node)
         return true;
-    if (!leavePage())
-        return false;
-    if (EditorPage *left = page())
-        left->leave();
-    return enter(node);
+    return leavePage() && enter(node);
+}
+
+// The node being edited is never hidden in a closed branch.
+void ManifestEditor::stayInSight()
+{
+    if (m_moving)
+        return;
+    QModelIndex closed;
+    for (QModelIndex above = m_outline->find(m_node).parent(); above.isValid(); above = above.parent())
+        if (!VSTree->isExpanded(above))
+            closed = above;
+    if (closed.isValid() && !moveTo(m_outline->path(closed)))
+        VSTree->scrollTo(m_outline->find(m_node)); // opens the branch again
 }
 
 QString ManifestEditor::moveUser(const NodePath &from, const NodePath &to)
@@ -210,6 +214,8 @@ bool ManifestEditor::enter(const NodePath &node)
         MessageDlgC(m_spec.texts(refusal), mtWarning);
         return false;
     }
+    if (EditorPage *left = page())
+        left->leave();
     const NodePath before = std::exchange(m_node, node);
     return loadPage(before);
 }
@@ -288,8 +294,7 @@ void ManifestEditor::reload()
 // Whoever had the node first may have left it since.
 void ManifestEditor::lookAgain()
 {
-    const QString first = aVexo_common->GetLockUsr(selectRow(m_spec.outline, outlineRow(m_message, m_node)).text("LOCK_USR"));
-    if (m_readOnly && sameText(first, aVexo_common->GetUsrID()))
+    if (m_readOnly && page() && sameText(aVexo_common->GetLockUsr(moveUser({}, m_node)), aVexo_common->GetUsrID()))
         refresh();
 }
 

@@ -85,6 +85,7 @@ private:
     EditorPage *pageFor(const NodePath &node);
     bool loadPage(const NodePath &before = {}); // false: the user was told why it can't be shown
     void lookAgain();
+    void stayInSight();
 
     const EditorSpec &m_spec;
     MessageKey m_message;

@@ -28,7 +28,10 @@ bool isEmptyRow(const DataSet &rows, const DetailSpec &detail, int row)
 RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorPage(editor, spec.name, spec.name), m_spec(spec)
 {
     command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
-    command("Cancel", "undo", [this] { cancel(); });
+    command("Cancel", "undo", [this] {
+        cancel();
+        m_editor.reload(); // what is stored may not be what was read
+    });
     if (spec.level >= 0) {
         // What can be added from here: one inside this record, another like it, or one like those around it.
         auto *menu = new QMenu(this);

@@ -238,6 +238,17 @@ void Grid::setEmptyText(const QString &text)
     viewport()->update();
 }
 
+void Grid::editRow(int row)
+{
+    int column = 0;
+    while (column < m_model->columnCount() - 1 && isColumnHidden(column))
+        ++column;
+    const QModelIndex cell = m_model->index(row, column);
+    setFocus();
+    setCurrentIndex(cell);
+    edit(cell);
+}
+
 void Grid::flush()
 {
     if (state() != EditingState)

@@ -79,6 +79,7 @@ public:
     void setEditable(bool editable);
     void showColumn(int column, bool shown); // the others share the width
     void setEmptyText(const QString &text); // what an empty list says
+    void editRow(int row); // in its first cell
     void flush(); // closes an open cell editor and keeps its text
 
 signals:

@@ -255,6 +255,34 @@ TEST_F(EditorTest, DeletingTheLastRecordTakesItsFolder)
     EXPECT_TRUE(selectRow("M_TREE", outlineRow(key, bills)).toBool("HAS_CHILD"));
 }
 
+TEST_F(EditorTest, AWagonIsTypedWhereContainersAreHidden)
+{
+    updateData("M_CM", {{"TXPRT_MODE", "2"}}, key.where());
+    updateData("M_CARGO", {{"CONTAINERIZED", false}}, key.where());
+    openCargoManifest("U")->moveTo(item1);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(frmCargoManifest));
+    QTest::mouseClick(page().findChild<QWidget *>("btbtnEQAdd"), Qt::LeftButton);
+    ASSERT_TRUE(QApplication::focusWidget());
+    QTest::keyClicks(QApplication::focusWidget(), "w1");
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(selectRow("M_EQPT", key.where()).text("WAGON_NO"), "W1");
+}
+
+TEST_F(EditorTest, RecordsThatOthersWorkInStayWhenTheRestIsDeleted)
+{
+    openCargoManifest("U")->moveTo(bills);
+    updateData("M_TREE", {{"LOCK_USR", "U2;"}}, outlineRow(key, item1));
+    data.entries.clear();
+    MessageAnswers answers {mrOk};
+    QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+    EXPECT_TRUE(frmCargoManifest->deleteRecords(0, {1, 2, 3}));
+    EXPECT_EQ(answers.messages().size(), 1);
+    EXPECT_TRUE(data.entries.first().contains("1,2"));
+    const Rows left = selectRows("M_MASTER", key.where());
+    ASSERT_EQ(left.size(), 1);
+    EXPECT_EQ(left.first().toInt("MASTER_ID"), 3);
+}
+
 TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
 {
     insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"U", "USED"}, {"U", "FOR LATER"}});

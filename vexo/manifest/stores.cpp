@@ -120,8 +120,7 @@ StoresPage::StoresPage(ManifestEditor &editor, Kind kind)
                     return;
                 commodity.grid->flush();
                 commodity.rows.append();
-                commodity.grid->setFocus();
-                commodity.grid->edit(commodity.grid->model().index(commodity.rows.recNo(), 0));
+                commodity.grid->editRow(commodity.rows.recNo());
             };
             const auto remove = [this, &commodity] {
                 if (!m_editor.isReadOnly() && !commodity.rows.isEmpty()

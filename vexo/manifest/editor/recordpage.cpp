@@ -141,10 +141,7 @@ void RecordPage::appendDetail(const DetailSpec &detail)
         MessageDlgC(error.text(), mtWarning);
         return;
     }
-    grid->setFocus();
-    const QModelIndex cell = grid->model().index(details.recNo(), 0);
-    grid->setCurrentIndex(cell);
-    grid->edit(cell);
+    grid->editRow(details.recNo());
 }
 
 void RecordPage::removeDetail(const DetailSpec &detail)

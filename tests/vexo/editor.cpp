@@ -268,6 +268,17 @@ TEST_F(EditorTest, AWagonIsTypedWhereContainersAreHidden)
     EXPECT_EQ(selectRow("M_EQPT", key.where()).text("WAGON_NO"), "W1");
 }
 
+TEST_F(EditorTest, ARecordThatAColleagueAddedIsFoundInTheOutline)
+{
+    openCargoManifest("U")->moveTo(bills);
+    insertRecord(cargoManifest, key, 0, {}, {{"MASTER_REF", "NEW"}});
+    page<ListPage>().search();
+    page<ListPage>().rows().last();
+    page<ListPage>().open();
+    EXPECT_EQ(frmCargoManifest->node(), (NodePath {Master, 4}));
+    EXPECT_EQ(frmCargoManifest->findChild<OutlineView *>("VSTree")->currentIndex().data(), "[4] NEW");
+}
+
 TEST_F(EditorTest, RecordsThatOthersWorkInStayWhenTheRestIsDeleted)
 {
     openCargoManifest("U")->moveTo(bills);

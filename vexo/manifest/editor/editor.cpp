@@ -220,6 +220,14 @@ bool ManifestEditor::enter(const NodePath &node)
     return loadPage(before);
 }
 
+// Colleagues may have added the node since its branch was read.
+QModelIndex ManifestEditor::findNode(const NodePath &node)
+{
+    if (!m_outline->find(node).isValid())
+        m_outline->refresh();
+    return m_outline->find(node);
+}
+
 // What can't be read isn't shown: an older record in its place would be taken for it.
 bool ManifestEditor::loadPage(const NodePath &before)
 {
@@ -229,7 +237,7 @@ bool ManifestEditor::loadPage(const NodePath &before)
         for (const NodePath &changed : {before, m_node})
             if (changed.depth() >= 0)
                 m_outline->refreshNode(changed);
-        VSTree->show(m_outline->find(m_node));
+        VSTree->show(findNode(m_node));
         m_header = selectRow(messageType(m_message.type).table, m_message.where());
         EditorPage *shown = pageFor(m_node);
         if (!shown)
@@ -437,9 +445,9 @@ bool ManifestEditor::deleteRecords(int level, const QList<int> &numbers)
 bool ManifestEditor::showFinding(const TNodePosData &position)
 {
     NodePath node {position.L0, position.L1, position.L2, position.L3, position.L4, position.L5};
-    if (node.number() == 0 && !m_outline->find(node).isValid())
+    if (node.number() == 0 && !findNode(node).isValid())
         node = node.parent(); // a record without any below it has no folder for them
-    if (node != m_node && !m_outline->find(node).isValid()) {
+    if (node != m_node && !findNode(node).isValid()) {
         MessageDlgC(m_spec.texts("MSG_NO_DATA"), mtInformation);
         return false;
     }

@@ -80,6 +80,7 @@ protected:
     QWidget *pnlGeneral; // above everything: what the message is
 
 private:
+    QModelIndex findNode(const NodePath &node);
     Lock takeLock() const; // on moving in the outline
     bool enter(const NodePath &node); // moves the user's mark and loads the page
     EditorPage *pageFor(const NodePath &node);

@@ -9,6 +9,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QShortcut>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -60,6 +61,10 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
             box->addItem({}, QString(""));
             for (const QString &item : QString(*criterion.items ? criterion.items : "1").split(','))
                 box->addItem(item, item);
+            for (const int key : {Qt::Key_Return, Qt::Key_Enter})
+                new QShortcut(key, box, this, &ListPage::search, Qt::WidgetShortcut);
+            for (const int key : {Qt::Key_Delete, Qt::Key_Backspace})
+                new QShortcut(key, box, [box] { box->setCurrentIndex(0); }, Qt::WidgetShortcut);
             control = box;
         } else {
             auto *edit = new QLineEdit(cell);

@@ -5,9 +5,12 @@
 #include <QAbstractButton>
 #include <QAction>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QLabel>
+#include <QPushButton>
 #include <QTabWidget>
+#include <QToolBar>
 
 namespace {
 
@@ -41,14 +44,38 @@ void setItems(QComboBox &box, const QString &file)
                 box.setItemText(i, text);
 }
 
-void setHint(QObject *object, const QString &text)
+// OK and Cancel read the same everywhere, unless a form's own file says otherwise.
+void setButtons(QWidget &window)
 {
-    if (auto *action = qobject_cast<QAction *>(object))
-        action->setToolTip(text);
-    else if (auto *widget = qobject_cast<QWidget *>(object))
-        widget->setToolTip(text);
+    for (const auto *box : window.findChildren<QDialogButtonBox *>())
+        for (const auto &[which, key] : {std::pair {QDialogButtonBox::Ok, "DLG_OK"}, {QDialogButtonBox::Cancel, "DLG_CANCEL"}})
+            if (QPushButton *button = box->button(which))
+                if (const QString text = Lang_XLat(gsUserLang, "CustDialogs.lng", key); !text.isEmpty())
+                    button->setText(text);
 }
 
+void setHint(QObject *object, const QString &text)
+{
+    auto *action = qobject_cast<QAction *>(object);
+    if (!action) {
+        if (auto *widget = qobject_cast<QWidget *>(object); widget && !text.isEmpty())
+            widget->setToolTip(text);
+        return;
+    }
+    // A tool button underlines no letter and takes no focus: the letter works as a shortcut instead, and the tip names it.
+    const QObjectList places = action->associatedObjects();
+    const bool isTool = std::any_of(places.begin(), places.end(), [](QObject *at) { return qobject_cast<QToolBar *>(at); });
+    if (isTool && action->shortcut().isEmpty())
+        action->setShortcut(QKeySequence::mnemonic(action->text()));
+    action->setToolTip(tipOf(*action, text));
+}
+
+}
+
+QString tipOf(const QAction &action, const QString &text)
+{
+    const QString tip = text.isEmpty() ? action.iconText() : text, keys = action.shortcut().toString(QKeySequence::NativeText);
+    return keys.isEmpty() ? tip : tip + " (" + keys + ")";
 }
 
 void applyCaptions(QWidget *window, const QString &form)
@@ -58,6 +85,7 @@ void applyCaptions(QWidget *window, const QString &form)
     objects.prepend(window);
     if (const QString text = Lang_XLat(gsUserLang, "common.lng", "CAP_MANDATORY"); !text.isEmpty())
         mandatoryText = text;
+    setButtons(*window);
     for (QObject *object : objects) {
         if (object->objectName().isEmpty())
             continue;
@@ -65,14 +93,7 @@ void applyCaptions(QWidget *window, const QString &form)
             setItems(*box, file);
         if (const QString text = Lang_XLat(gsUserLang, file, object->objectName()); !text.isEmpty())
             setCaption(object, text);
-        const QString hint = Lang_XLat(gsUserLang, file, object->objectName() + ".hint");
-        const auto *action = qobject_cast<QAction *>(object);
-        if (action && !action->shortcut().isEmpty()) // the tip names it
-            setHint(object,
-                (hint.isEmpty() ? action->text().remove('&') : hint) + " ("
-                    + action->shortcut().toString(QKeySequence::NativeText) + ")");
-        else if (!hint.isEmpty())
-            setHint(object, hint);
+        setHint(object, Lang_XLat(gsUserLang, file, object->objectName() + ".hint"));
     }
 }
 

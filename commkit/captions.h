@@ -1,10 +1,15 @@
 // Gives a window's controls their texts in the user's language.
 #pragma once
 
-class QString;
+#include <QString>
+
+class QAction;
 class QWidget;
 
-// Reads <form>.cap: lines "objectName=Caption" and "objectName.hint=Tool tip", for the window itself, its controls,
-// actions and the pages of its tabs, and "objectName.CODE=Text" for the items of a drop-down. `form` is the window's objectName unless named. Call it again when the language changes.
+// Reads <form>.cap: lines "objectName=Caption" and "objectName.hint=Tool tip", for the window itself, its controls, actions and
+// the pages of its tabs, and "objectName.CODE=Text" for the items of a drop-down. `form` is the window's objectName unless
+// named. Call it again when the language changes.
 void applyCaptions(QWidget *window, const QString &form);
 void applyCaptions(QWidget *window);
+
+QString tipOf(const QAction &action, const QString &text = {}); // the text, or the caption, with the action's shortcut

@@ -1,4 +1,5 @@
 #include "host/mainwindow.h"
+#include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
@@ -78,7 +79,7 @@ MainWindow::MainWindow()
     splitter->addWidget(m_tree);
     splitter->addWidget(m_views);
     splitter->setStretchFactor(1, 1);
-    splitter->setSizes({310, 900});
+    splitter->setSizes({330, 1000});
     splitter->setChildrenCollapsible(false);
     setCentralWidget(splitter);
 
@@ -260,13 +261,11 @@ void MainWindow::showCommands()
             const QString own = texts(kind + row.name + folder); // a folder may have another word for it
             return own.isEmpty() ? texts(kind + row.name) : own;
         };
-        const QString caption = text("CAP_"), name = QString(caption).remove('&');
         const bool on = enabled.testFlag(row.command);
-        action->setText(caption);
+        action->setText(text("CAP_"));
         action->setEnabled(on);
         action->setVisible(row.command != Command::Undelete || node() == "TRASH");
-        action->setToolTip(
-            on ? name + " (" + action->shortcut().toString(QKeySequence::NativeText) + ")" : name + ": " + text("WHY_"));
+        action->setToolTip(on ? tipOf(*action) : action->iconText() + ": " + text("WHY_"));
     }
 }
 

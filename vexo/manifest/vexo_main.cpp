@@ -119,7 +119,7 @@ void TfrmCargoManifest::statusChanged()
     m_send->setToolTip(!allowed ? texts("HINT_NO_SIGN_RIGHT")
             : sent              ? texts("HINT_SENT")
             : !completed        ? texts("MSG_VALIDATE_BEFORE_SIGN")
-                                : QString());
+                                : tipOf(*m_send));
 }
 
 QString TfrmCargoManifest::nodeText(const NodePath &node, const QString &caption) const

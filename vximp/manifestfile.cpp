@@ -14,27 +14,29 @@ const Texts files("VXImp_Import_vx.lng");
 constexpr qint64 largestFile = 128 * 1024 * 1024;
 constexpr qsizetype longestTag = 150000;
 
-// The stored name of the character set that the file's first line declares.
-QString characterSet(QByteArray &bytes, const QString &name, Findings &findings)
+// Finds the character set in the file's first line, and lets that name what the file was really written in.
+void recogniseCharacterSet(ManifestText &text)
 {
-    static const Texts texts("VXImp_Init.lng");
-    const QByteArray start = bytes.left(1024);
+    const QByteArray start = text.bytes.left(1024);
     const auto mark = QStringConverter::encodingForData(start, u'<');
     QStringDecoder decoder(mark.value_or(QStringConverter::Latin1));
     const QString head = decoder.decode(start);
-    static const QRegularExpression declared("<\\?xml[^>]*?encoding\\s*=\\s*(['\"])\\s*(.*?)\\s*\\1");
-    const QString encoding = declared.match(head).captured(2).toUpper();
+    static const QRegularExpression declaration("<\\?xml[^>]*?encoding\\s*=\\s*(['\"])\\s*(.*?)\\s*\\1");
+    text.declared = declaration.match(head).captured(2).toUpper();
 
-    static const QHash<QString, QString> known {{"BIG5", "BIG5"}, {"GBK", "GBK"}, {"GB2312", "GB2312"}, {"ASCII", "ENG"},
-        {"US-ASCII", "ENG"}, {"ISO-8859-1", "ENG"}, {"UTF-8", "UNICODE"}, {"UTF-16", "UNICODE"}, {"ISO-10646-UCS-2", "UNICODE"},
-        {"ISO-10646-UCS-4", "UNICODE"}};
-    if (encoding.isEmpty())
-        findings.add("XML_ENCODE", worded(texts, "XML_ENCODE", {name}));
-    else if (!known.contains(encoding))
-        findings.add("XML_ENCODE_SUPPORT", worded(texts, "XML_ENCODE_SUPPORT", {name, encoding}));
-    else if (mark == QStringConverter::Utf8 && encoding != "UTF-8") // the mark tells the truth
-        bytes.replace(start.toUpper().indexOf(encoding.toLatin1()), encoding.size(), "UTF-8");
-    return known.value(encoding);
+    // Under some names files hold more than those sets do: addresses in Hong Kong, the euro sign.
+    struct CharacterSet
+    {
+        const char *stored = "", *read = "";
+    };
+    static const QHash<QString, CharacterSet> known {{"BIG5", {"BIG5", "Big5-HKSCS"}}, {"GB2312", {"GB2312", "GBK"}},
+        {"ISO-8859-1", {"ENG", "windows-1252"}}, {"GBK", {"GBK"}}, {"ASCII", {"ENG"}}, {"US-ASCII", {"ENG"}},
+        {"UTF-8", {"UNICODE"}}, {"UTF-16", {"UNICODE"}}, {"ISO-10646-UCS-2", {"UNICODE"}}, {"ISO-10646-UCS-4", {"UNICODE"}}};
+    const CharacterSet found = known.value(text.declared);
+    text.characterSet = found.stored;
+    const char *read = mark == QStringConverter::Utf8 ? "UTF-8" : found.read; // a mark tells the truth
+    if (*read && !text.declared.isEmpty())
+        text.bytes.replace(start.toUpper().indexOf(text.declared.toLatin1()), text.declared.size(), read);
 }
 
 }
@@ -99,7 +101,7 @@ Rows ManifestFile::matches() const
     return chosen.exists() ? selectRows("M_CM", {{"UMR", chosen.text("UMR")}}) : matchingManifests(keys());
 }
 
-QByteArray manifestBytes(const QString &path)
+ManifestText manifestText(const QString &path)
 {
     const auto refuse = [&](const QString &reason) {
         throw ImportRefusal {"PARSE_ERR", worded(files, "PARSE_ERR", {path, reason})};
@@ -109,14 +111,17 @@ QByteArray manifestBytes(const QString &path)
         refuse(source.errorString());
     if (source.size() > largestFile)
         refuse(files("TOO_LARGE"));
-    const QByteArray bytes = source.readAll();
+    ManifestText text {source.readAll()};
+    const QByteArray &bytes = text.bytes;
     // An XML reader's work grows with the square of a tag's attributes. "<" stands nowhere else, in any character set.
     for (qsizetype from = 0, next = 0; next >= 0; from = next) {
         next = bytes.indexOf('<', from + 1);
         if ((next < 0 ? bytes.size() : next) - from > longestTag)
             refuse(files("TOO_LONG"));
     }
-    return bytes;
+    text.fingerprint = QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex();
+    recogniseCharacterSet(text);
+    return text;
 }
 
 QString fingerprint(const QString &path)
@@ -128,8 +133,13 @@ QString fingerprint(const QString &path)
 
 void readManifestFile(ManifestFile &file, Findings &findings, const Progress &progress)
 {
-    QByteArray bytes = manifestBytes(file.path);
-    file.content = QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex();
-    file.characterSet = characterSet(bytes, file.name, findings);
-    readManifest(file, bytes, findings, progress);
+    static const Texts texts("VXImp_Init.lng");
+    const ManifestText text = manifestText(file.path);
+    file.content = text.fingerprint;
+    file.characterSet = text.characterSet;
+    if (text.declared.isEmpty())
+        findings.add("XML_ENCODE", worded(texts, "XML_ENCODE", {file.name}));
+    else if (text.characterSet.isEmpty())
+        findings.add("XML_ENCODE_SUPPORT", worded(texts, "XML_ENCODE_SUPPORT", {file.name, text.declared}));
+    readManifest(file, text.bytes, findings, progress);
 }

@@ -51,8 +51,14 @@ struct ManifestFile
     Rows matches() const; // the stored manifests that the file may belong to
 };
 
-// The file's bytes, unless it is too large for a manifest or can't be read: then ImportRefusal.
-QByteArray manifestBytes(const QString &path);
+struct ManifestText
+{
+    QByteArray bytes; // for an XML reader
+    QString declared, characterSet; // as the file names it, and as it is stored; empty when there is none
+    QString fingerprint;
+};
+// The file's content, unless it is too large for a manifest or can't be read: then ImportRefusal.
+ManifestText manifestText(const QString &path);
 QString fingerprint(const QString &path); // of the file as it is now; empty when it can't be read
 // Reads and checks. Faults go to the findings; a file that can't be read to its end throws ImportRefusal.
 void readManifestFile(ManifestFile &file, Findings &findings, const Progress &progress = {});

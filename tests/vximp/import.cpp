@@ -333,6 +333,17 @@ TEST_F(ImportTest, CharacterSetsArriveAsTheyWereMeant)
         EXPECT_EQ(manifest().text("VESSEL_NAME"), QStringLiteral("\u6d77\u661f")) << qPrintable(result.errorLog);
         deleteRows("manifest", result.umr);
     }
+    // Files name the smaller set and mean the larger one.
+    const struct
+    {
+        const char *name, *bytes, *text;
+    } larger[] {{"BIG5", "\x91o\xb3\xbd", "\u9c02\u9b5a"}, {"gb2312", "\xe6h", "\u9395"}, {"ISO-8859-1", "\x80", "\u20ac"}};
+    for (const auto &one : larger) {
+        const ImportResult result = importBytes("<?xml version='1.0' encoding='" + QByteArray(one.name) + "'?><Manifest>"
+            + header().toUtf8().replace("Star", one.bytes) + "</Manifest>");
+        EXPECT_EQ(manifest().text("VESSEL_NAME"), QString(one.text)) << qPrintable(result.errorLog);
+        deleteRows("manifest", result.umr);
+    }
     for (const char *name : {"UTF-8", "UTF-16", "GBK", "BIG5", "GB2312"}) {
         QStringEncoder encode(name, QStringConverter::Flag::WriteBom);
         ASSERT_TRUE(encode.isValid()) << name;

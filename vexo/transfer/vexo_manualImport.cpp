@@ -22,7 +22,7 @@ const Texts texts("vexo_manualImport.lng");
 // What the file says of itself, by attribute name in small letters.
 QHash<QString, QString> readKeys(const QString &path)
 {
-    QXmlStreamReader xml(manifestBytes(path));
+    QXmlStreamReader xml(manifestText(path).bytes);
     QHash<QString, QString> keys;
     while (!xml.atEnd())
         if (xml.readNext() == QXmlStreamReader::StartElement

@@ -3,6 +3,7 @@
 
 #include <QAction>
 #include <QButtonGroup>
+#include <QEvent>
 #include <QGridLayout>
 #include <QLabel>
 #include <QRadioButton>
@@ -28,6 +29,7 @@ DeclarationPage::DeclarationPage(ManifestEditor &editor) : EditorPage(editor, "D
         auto *text = new QLabel(row.text("DECLARE_DESC"), sheet);
         text->setWordWrap(true);
         text->setBuddy(choice);
+        text->installEventFilter(this); // a click on the text chooses it too
         const int line = int(m_choices.size());
         grid->addWidget(choice, line, 0, Qt::AlignTop);
         grid->addWidget(text, line, 1);
@@ -38,6 +40,13 @@ DeclarationPage::DeclarationPage(ManifestEditor &editor) : EditorPage(editor, "D
     scroll->setWidget(sheet);
     m_body->addWidget(scroll, 1);
     applyCaptions(this, editor.objectName());
+}
+
+bool DeclarationPage::eventFilter(QObject *object, QEvent *event)
+{
+    if (auto *text = qobject_cast<QLabel *>(object); text && event->type() == QEvent::MouseButtonRelease)
+        static_cast<QRadioButton *>(text->buddy())->click();
+    return EditorPage::eventFilter(object, event);
 }
 
 void DeclarationPage::load(const NodePath &)

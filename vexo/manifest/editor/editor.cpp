@@ -187,17 +187,12 @@ QString ManifestEditor::moveUser(const NodePath &from, const NodePath &to)
     return users;
 }
 
-Lock ManifestEditor::takeLock() const
-{
-    return Lock::take(messageType(m_message.type).lock + m_message.values.first().toString());
-}
-
 bool ManifestEditor::enter(const NodePath &node)
 {
     const char *refusal = nullptr;
     try {
         // Under the lock, so that nobody deletes the node meanwhile; it is free again before a box waits for the user.
-        const Lock lock = takeLock();
+        const Lock lock = Lock::take(messageType(m_message.type).lock + m_message.values.first().toString());
         if (!lock)
             refusal = "MSG_SYS_BUSY1";
         else if (!countRows(m_spec.outline, outlineRow(m_message, node)))
@@ -351,8 +346,6 @@ bool ManifestEditor::addRecord(int level)
     return true;
 }
 
-// Records go while nobody enters them: the lock keeps other workstations from moving in the outline. Boxes wait until it is
-// free again.
 bool ManifestEditor::deleteRecord()
 {
     const QVariantList numbers = m_node.records();
@@ -361,33 +354,20 @@ bool ManifestEditor::deleteRecord()
     const int answer = AdvDeleteDlg(m_spec.texts("MSG_ADVDEL_" + suffix + "2"));
     if (!answer)
         return false;
-    QString refusal;
-    std::function<void()> removeUnused;
-    {
-        const Lock lock = takeLock();
-        if (!lock)
-            refusal = "MSG_SYS_BUSY1";
-        // Whoever else stands on the record or below it would lose what he is typing.
-        for (const Row row : selectRows(m_spec.outline, outlineBranch(m_message, m_node).isNot("LOCK_USR", "")))
-            if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR"))) {
-                const bool same = row.toInt(QStringLiteral("L%1").arg(qMin(5, m_node.depth() + 1))) < 0 || m_node.depth() == 5;
-                refusal = "MSG_CANT_DEL_" + suffix + (same ? "4" : "3");
-            }
-        if (refusal.isEmpty()) {
-            if (answer == 2)
-                removeUnused = unusedRows();
-            const bool done = action({m_spec.texts, "SYS_DEL_" + suffix, logArguments(numbers)}, [&](Transaction &t) {
-                ::deleteRecord(m_spec, m_message, level, numbers);
-                resetStatus(t);
-            });
-            if (!done)
-                return false;
+    // Whoever else stands on the record or below it would lose what he is typing.
+    for (const Row row : selectRows(m_spec.outline, outlineBranch(m_message, m_node).isNot("LOCK_USR", "")))
+        if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR"))) {
+            const bool same = row.toInt(QStringLiteral("L%1").arg(qMin(5, m_node.depth() + 1))) < 0 || m_node.depth() == 5;
+            MessageDlgC(m_spec.texts("MSG_CANT_DEL_" + suffix + (same ? "4" : "3")), mtWarning);
+            return false;
         }
-    }
-    if (!refusal.isEmpty()) {
-        MessageDlgC(m_spec.texts(refusal), mtWarning);
+    const std::function<void()> removeUnused = answer == 2 ? unusedRows() : nullptr;
+    const bool done = action({m_spec.texts, "SYS_DEL_" + suffix, logArguments(numbers)}, [&](Transaction &t) {
+        removeRecord(level, numbers);
+        resetStatus(t);
+    });
+    if (!done)
         return false;
-    }
     page()->cancel(); // its edits went with the record
     statusChanged();
     reload();
@@ -406,32 +386,24 @@ bool ManifestEditor::deleteRecords(int level, const QList<int> &numbers)
         return false;
     const QVariantList above = m_node.records().mid(0, level);
     QStringList free, refusals;
-    std::function<void()> removeUnused;
-    bool done = false;
-    if (const Lock lock = takeLock()) {
-        for (const int number : numbers) {
-            const NodePath node = nodeOf(m_spec, above + QVariantList {number});
-            const bool there = countRows(m_spec.outline, outlineBranch(m_message, node));
-            const bool used = countRows(m_spec.outline, outlineBranch(m_message, node).isNot("LOCK_USR", ""));
-            if (there && !used) {
-                free << QString::number(number);
-                continue;
-            }
-            const Row record = selectRow(spec.table, recordRow(m_message, spec.table, above + QVariantList {number}));
-            refusals << m_spec.texts("MSG_CANT_DEL_" + suffix + (used ? "1" : "2"), spec.caption(record));
+    for (const int number : numbers) {
+        const NodePath node = nodeOf(m_spec, above + QVariantList {number});
+        const bool there = countRows(m_spec.outline, outlineBranch(m_message, node));
+        const bool used = countRows(m_spec.outline, outlineBranch(m_message, node).isNot("LOCK_USR", ""));
+        if (there && !used) {
+            free << QString::number(number);
+            continue;
         }
-        if (answer == 2)
-            removeUnused = unusedRows();
-        done = !free.isEmpty()
-            && action(
-                {m_spec.texts, "SYS_DEL_" + suffix, logArguments(above + QVariantList {free.join(",")})}, [&](Transaction &t) {
-                    for (const QString &number : free)
-                        ::deleteRecord(m_spec, m_message, level, above + QVariantList {number.toInt()});
-                    resetStatus(t);
-                });
-    } else {
-        refusals << m_spec.texts("MSG_SYS_BUSY1");
+        const Row record = selectRow(spec.table, recordRow(m_message, spec.table, above + QVariantList {number}));
+        refusals << m_spec.texts("MSG_CANT_DEL_" + suffix + (used ? "1" : "2"), spec.caption(record));
     }
+    const std::function<void()> removeUnused = answer == 2 ? unusedRows() : nullptr;
+    const bool done = !free.isEmpty()
+        && action({m_spec.texts, "SYS_DEL_" + suffix, logArguments(above + QVariantList {free.join(",")})}, [&](Transaction &t) {
+               for (const QString &number : free)
+                   removeRecord(level, above + QVariantList {number.toInt()});
+               resetStatus(t);
+           });
     if (!refusals.isEmpty())
         MessageDlgC(refusals.join("\n"), mtInformation);
     if (done)
@@ -440,6 +412,11 @@ bool ManifestEditor::deleteRecords(int level, const QList<int> &numbers)
     if (done && removeUnused)
         removeUnused();
     return done;
+}
+
+void ManifestEditor::removeRecord(int level, const QVariantList &numbers)
+{
+    ::deleteRecord(m_spec, m_message, level, numbers);
 }
 
 bool ManifestEditor::showFinding(const TNodePosData &position)

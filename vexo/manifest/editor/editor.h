@@ -4,7 +4,6 @@
 // edits saved first calls leavePage() and heeds its answer.
 #pragma once
 
-#include "commkit/locks.h"
 #include "vexo/manifest/editor/outline.h"
 #include "vexo/manifest/editor/spec.h"
 #include "vexo_comm/action.h"
@@ -64,6 +63,7 @@ protected:
     void restart(); // when all rows of the message were replaced
     virtual EditorPage *makePage(const NodePath &) { return nullptr; } // for nodes that no table names
     virtual std::optional<Fields> askNew(int) { return Fields(); } // what a new record starts with; nothing: cancelled
+    virtual void removeRecord(int level, const QVariantList &numbers); // with everything below it
     // Asked before a delete when the user wants it: removes, after it, what only the deleted records used.
     virtual std::function<void()> unusedRows() { return {}; }
     // The user's mark goes from one node to the next; either may be none. Returns the users on the new one, the first edits.
@@ -81,7 +81,6 @@ protected:
 
 private:
     QModelIndex findNode(const NodePath &node);
-    Lock takeLock() const; // on moving in the outline
     bool enter(const NodePath &node); // moves the user's mark and loads the page
     EditorPage *pageFor(const NodePath &node);
     bool loadPage(const NodePath &before = {}); // false: the user was told why it can't be shown

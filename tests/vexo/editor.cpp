@@ -237,6 +237,15 @@ TEST_F(EditorTest, RecordsAreAddedAtEveryLevelAndDeletedWithWhatIsBelow)
     EXPECT_EQ(editor->node(), (NodePath {Master, 3, 0, 2}));
     EXPECT_EQ(selectRow("M_MASTER", {{"UMR", "U"}, {"MASTER_ID", 3}}).toInt("CON_SEQ"), 3);
 
+    refuse("INSERT", "M_TREE");
+    {
+        MessageAnswers answers {mrOk};
+        EXPECT_FALSE(editor->addRecord(1));
+    }
+    allow("M_TREE");
+    EXPECT_TRUE(editor->addRecord(1)); // the refused one left no gap
+    EXPECT_EQ(editor->node(), (NodePath {Master, 3, 0, 3}));
+
     refuse("DELETE", "M_CARGO");
     const Transaction aborted;
     EXPECT_THROW(deleteRecord(cargoManifest, key, 0, {1}), Error);

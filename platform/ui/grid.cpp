@@ -209,7 +209,7 @@ QList<int> Grid::selectedRows() const
     QList<int> rows;
     for (const QModelIndex &index : selectionModel()->selectedRows())
         rows << index.row();
-    if (m_rows && m_rows->recNo() >= 0 && !rows.contains(m_rows->recNo()))
+    if (rows.isEmpty() && m_rows && m_rows->recNo() >= 0)
         rows << m_rows->recNo();
     std::sort(rows.begin(), rows.end());
     return rows;

@@ -73,7 +73,7 @@ public:
         const CodeLists &lists = {});
     DataSet *rows() const { return m_rows; }
     GridModel &model() const { return *m_model; }
-    QList<int> selectedRows() const; // the current row is always among them; rows of the dataset's view, ascending
+    QList<int> selectedRows() const; // without any the current one; rows of the dataset's view, ascending
     // Cells are typed in place, Insert (or Down behind the last row) adds a row, Delete asks for removal. In an empty grid a
     // click or Enter starts the first row.
     void setEditable(bool editable);

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QFontDatabase>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -80,8 +81,10 @@ int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgD
 
     Box box(QApplication::activeWindow());
     box.setWindowTitle(title);
-    box.setFont(QFont(gsLng_Font, QApplication::font().pointSize()));
-    box.escapable = buttons.testFlag(mbCancel) || buttons == mbOK;
+    if (QFontDatabase::hasFamily(gsLng_Font)) // else the desktop's own
+        box.setFont(QFont(gsLng_Font, QApplication::font().pointSize()));
+    const bool okEscapes = buttons.testFlag(mbOK) && !buttons.testFlag(mbCancel);
+    box.escapable = buttons.testFlag(mbCancel) || okEscapes;
 
     auto *layout = new QVBoxLayout(&box);
     layout->setSizeConstraint(QLayout::SetFixedSize);
@@ -126,7 +129,7 @@ int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgD
     QGuiApplication::setOverrideCursor(Qt::ArrowCursor); // the caller may show an hourglass
     const int result = box.exec();
     QGuiApplication::restoreOverrideCursor();
-    return result == mrCancel && buttons == mbOK ? mrOk : result;
+    return result == mrCancel && okEscapes ? mrOk : result;
 }
 
 int MessageDlgC(const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons)

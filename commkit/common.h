@@ -24,7 +24,7 @@ extern QString gsLng_Font;
 extern int gsLng_FontSize;
 extern QString gsDateTimeFormat;
 
-// ---- Texts: <ServerBasePath>Lang/<language>/<unit>.lng, else the copy that came with the program
+// ---- Texts: <ServerBasePath>Lang/<language>/<unit>.lng, and for keys that it lacks the file that came with the program
 QString Lang_XLat(const QString &language, const QString &file, const QString &key);
 // Fills %s, %d and their kin; throws Error "<language> <file> <key> entry error!" when they don't fit.
 QString Lang_XLat(const QString &language, const QString &file, const QString &key, const QVariantList &arguments);
@@ -35,7 +35,6 @@ QString MapCategoryStrToLngVar(const QString &category);
 QString MapStatusStrToLngVar(const QString &status);
 void ReadLangXML();
 QStringList installedLanguages();
-QString languageFolder(const QString &language);
 
 // A unit's texts. Name the keys literally, so that a test can check each against the language files:
 //

@@ -3,6 +3,7 @@
 
 #include <QByteArray>
 #include <QFile>
+#include <QSaveFile>
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
@@ -25,7 +26,10 @@ QByteArray key()
     QFile file(keyPath);
     const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     if (bytes.size() != 32)
-        throw Error(QStringLiteral("The key file %1 is missing or damaged.").arg(keyPath));
+        throw Error(
+            QStringLiteral("The key file %1 is missing, damaged or not yours to read. Put back a copy of it; without one, delete "
+                           "it and enter the mail, signing and database passwords again.")
+                .arg(keyPath));
     return bytes;
 }
 
@@ -107,12 +111,12 @@ void setKeyFile(const QString &path)
 
 bool createKeyFile(const QString &path)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+    if (QFile::exists(path))
         return false;
-    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup);
+    QSaveFile file(path); // nobody must find half a key
     const QByteArray bytes = randomBytes(32);
-    if (file.write(bytes) != bytes.size())
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size()
+        || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup) || !file.commit())
         throw Error(QStringLiteral("The key file %1 can't be written.").arg(path));
     return true;
 }

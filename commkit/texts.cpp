@@ -35,33 +35,33 @@ QString programFolder()
     return {};
 }
 
-QHash<QString, QString> readTexts(const QString &path)
+// The first line with a key counts, in the first file that has it.
+void readTexts(const QString &path, QHash<QString, QString> &texts)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        return {};
+        return;
     QStringDecoder decode(QStringDecoder::Utf16LE);
     const QString content = decode(file.readAll());
     static const QRegularExpression lineEnd("\r\n|\n|\r");
-    QHash<QString, QString> texts;
     for (const QString &line : content.split(lineEnd))
         if (const qsizetype at = line.indexOf('='); at > 0)
             if (const QString key = line.left(at).toUpper(); !texts.contains(key))
                 texts.insert(key, line.mid(at + 1));
-    return texts;
 }
 
-}
-
-QString languageFolder(const QString &language)
+// A site's own file, then the one that came with the program; none for a language that isn't the name of a folder.
+QStringList languageFiles(const QString &language, const QString &file)
 {
-    if (!language.isEmpty() && !language.contains('/') && !language.contains("..")) {
-        static const QString program = programFolder();
+    static const QString program = programFolder();
+    QStringList files;
+    if (!language.isEmpty() && !language.contains('/') && !language.contains(".."))
         for (const QString &root : {ServerBasePath.isEmpty() ? QString() : ServerBasePath + "Lang/", program})
-            if (!root.isEmpty() && QDir(root + language).exists())
-                return root + language + "/";
-    }
-    return {};
+            if (const QString path = root + language + "/" + file; !root.isEmpty() && QFile::exists(path))
+                files << path;
+    return files;
+}
+
 }
 
 QStringList installedLanguages()
@@ -83,10 +83,12 @@ QString Lang_XLat(const QString &language, const QString &file, const QString &k
         if (one.name == name)
             slot = &one;
     if (!slot) {
-        const QString folder = languageFolder(language);
-        if (folder.isEmpty() || !QFile::exists(folder + file))
+        const QStringList files = languageFiles(language, file);
+        if (files.isEmpty())
             return {};
-        slots_[nextSlot] = {name, readTexts(folder + file)};
+        slots_[nextSlot] = {name, {}};
+        for (const QString &path : files)
+            readTexts(path, slots_[nextSlot].texts);
         slot = &slots_[nextSlot];
         nextSlot = (nextSlot + 1) % 6;
     }
@@ -175,8 +177,9 @@ void ReadLangXML()
     gsLng_Font = QStringLiteral("Microsoft Sans Serif");
     gsLng_FontSize = 8;
     gsDateTimeFormat = QStringLiteral("yyyy/mm/dd");
-    QFile file(languageFolder(gsUserLang) + "lang.xml");
-    if (!file.open(QIODevice::ReadOnly))
+    const QStringList files = languageFiles(gsUserLang, "lang.xml");
+    QFile file(files.value(0));
+    if (files.isEmpty() || !file.open(QIODevice::ReadOnly))
         return;
     QXmlStreamReader xml(&file);
     while (xml.readNextStartElement()) {

@@ -15,6 +15,8 @@
 #include <QStandardPaths>
 #include <QSysInfo>
 
+#include <sys/stat.h>
+
 namespace {
 
 const Texts texts("ovra.lng");
@@ -22,7 +24,11 @@ const Texts texts("ovra.lng");
 TSectionList readSettings(const QString &file)
 {
     QFile settings(file);
-    return TSectionList(settings.open(QIODevice::ReadOnly) ? QString::fromUtf8(settings.readAll()) : QString());
+    if (!settings.exists())
+        return TSectionList();
+    if (!settings.open(QIODevice::ReadOnly)) // without it he would work in a database of his own
+        throw Error(QStringLiteral("%1 can't be read. Ask to be made a member of the file's group.").arg(file));
+    return TSectionList(QString::fromUtf8(settings.readAll()));
 }
 
 // A value that setup has encrypted, or one that was typed in.
@@ -47,6 +53,34 @@ QString dataVersion()
 
 const Fields versionParameter {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}};
 
+// What is new in a folder belongs to those who share the folder: its group may write where it may write there.
+void shareLike(const QString &folder, const QString &path)
+{
+    struct stat around, own;
+    const QByteArray name = QFile::encodeName(path);
+    if (stat(QFile::encodeName(folder).constData(), &around) == 0 && stat(name.constData(), &own) == 0)
+        chmod(name.constData(), S_ISDIR(own.st_mode) ? around.st_mode & 07777 : around.st_mode & 0666);
+}
+
+void openDatabase(const QDir &folder, const QString &settings)
+{
+    const QString file = folder.filePath("ovra.db");
+    const auto server = serverSettings(settings);
+    try {
+        if (server)
+            return Connection::instance().openServer(*server);
+        if (QFile empty(file); empty.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+            shareLike(folder.path(), file);
+        Connection::instance().openFile(file);
+    } catch (const Error &error) {
+        throw Error(
+            (server ? QStringLiteral("The database %1 on %2 can't be opened. Check section DB of %3.\n%4")
+                          .arg(server->database, server->host, settings)
+                    : QStringLiteral("The database %1 can't be opened. If it is damaged, put back a copy of it.\n%2").arg(file))
+                .arg(error.text()));
+    }
+}
+
 }
 
 QString usualDataFolder()
@@ -60,22 +94,25 @@ void openDataFolder(const QString &path)
     if (!folder.exists() && folder.mkpath(".")) // password hashes and cargo are nobody else's business
         QFile::setPermissions(
             folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner | QFile::ReadGroup | QFile::ExeGroup);
+    if (const QFileInfo place(folder.path()); !place.isDir() || !place.isWritable())
+        throw Error(QStringLiteral("The data folder %1 can't be written to. Ask for write access to it and all in it.")
+                        .arg(folder.path()));
     for (const char *part : {"Lang", "Temp", "Work"})
-        if (!folder.mkpath(part))
-            throw Error(QStringLiteral("The data folder %1 can't be written to.").arg(folder.path()));
+        if (!folder.exists(part) && folder.mkdir(part))
+            shareLike(folder.path(), folder.filePath(part));
     ServerPath = ServerBasePath = LocalPath = folder.path() + "/";
     WorkPath = folder.filePath("Work/");
     CompuName = QSysInfo::machineHostName();
 
     const QString settings = folder.filePath("dbsvr.ini");
     const QString key = folder.filePath(readSettings(settings).ReadString("SECURITY", "Key file", "ovra.key"));
-    createKeyFile(key);
+    if (!QFile::exists(key)) {
+        const Lock alone = Lock::take("_SETUP"); // of two workstations only one may bring its key
+        createKeyFile(key);
+    }
     setKeyFile(key);
 
-    if (const auto server = serverSettings(settings))
-        Connection::instance().openServer(*server);
-    else
-        Connection::instance().openFile(folder.filePath("ovra.db"));
+    openDatabase(folder, settings);
 }
 
 std::optional<Connection::Server> serverSettings(const QString &file)
@@ -110,11 +147,8 @@ void protectServerSettings(const QString &file)
 
 int setUpDatabase()
 {
-    const Lock lock = Lock::take("_SETUP"); // two workstations starting at once
-    if (!lock)
-        throw Error(QStringLiteral("Another workstation is setting up the database. Try again in a minute."));
+    Transaction t; // another workstation that starts meanwhile waits for its end
     const int added = createSchema(Connection::instance()) + insertSeed(seedFiles());
-    Transaction t;
     deleteData("SYSTEM_PARAM", {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}});
     insertData("SYSTEM_PARAM", Fields(versionParameter) << qMakePair(QString("PARAMS"), QVariant(dataVersion())));
     t.commit();
@@ -143,7 +177,13 @@ void createUser(const QString &id, const QString &password)
         throw Error(texts("MSG_USER_ID"));
     if (password.trimmed().isEmpty())
         throw Error(texts("MSG_EMPTY_PASSWORD"));
-    if (selectRow("USR", {{"UID", uid}}).exists())
-        throw Error(texts("MSG_USER_EXISTS", uid));
-    insertData("USR", {{"UID", uid}, {"PWD", hashPassword(password)}, {"GEN_ACC_RIGHTS", "1111"}});
+    try {
+        Transaction t;
+        insertData("USR", {{"UID", uid}, {"PWD", hashPassword(password)}, {"GEN_ACC_RIGHTS", "1111"}});
+        t.commit();
+    } catch (const Error &) {
+        if (selectRow("USR", {{"UID", uid}}).exists())
+            throw Error(texts("MSG_USER_EXISTS", uid));
+        throw;
+    }
 }

@@ -1,6 +1,7 @@
 #include "host/program.h"
 #include "commkit/common.h"
 #include "commkit/guard.h"
+#include "commkit/secrets.h"
 #include "host/datafolder.h"
 #include "host/datamanager.h"
 #include "host/demo.h"
@@ -58,7 +59,7 @@ Login loginFromEnvironment()
 QString ask(const char *question, bool secret)
 {
     termios shown {};
-    const bool terminal = tcgetattr(STDIN_FILENO, &shown) == 0;
+    const bool terminal = isatty(STDIN_FILENO) && tcgetattr(STDIN_FILENO, &shown) == 0;
     if (terminal && secret) {
         termios hidden = shown;
         hidden.c_lflag &= ~tcflag_t(ECHO);
@@ -66,11 +67,13 @@ QString ask(const char *question, bool secret)
     }
     std::cout << question << std::flush;
     std::string answer;
-    std::getline(std::cin, answer);
-    if (terminal && secret) {
+    const bool answered = bool(std::getline(std::cin, answer));
+    if (terminal && secret)
         tcsetattr(STDIN_FILENO, TCSANOW, &shown);
-        std::cout << "\n";
-    }
+    if (secret || !answered)
+        std::cout << std::endl;
+    if (!answered)
+        throw Error("There was no answer. Run this on a terminal, or give the answers on the standard input.");
     return QString::fromStdString(answer);
 }
 
@@ -78,19 +81,28 @@ void createFirstUser()
 {
     const Login given = loginFromEnvironment();
     const QString user = given.user.isEmpty() ? ask("User ID of the first user: ", false) : given.user;
-    createUser(user, given.password.isEmpty() ? ask("Password: ", true) : given.password);
+    QString password = given.password;
+    if (password.isEmpty()) {
+        password = ask("Password: ", true);
+        if (isatty(STDIN_FILENO) && ask("The same again: ", true) != password)
+            throw Error(Texts("ovra.lng")("MSG_PASSWORDS_DIFFER"));
+    }
+    createUser(user, password);
 }
 
 int setUp(const QString &folder, bool demo, const QStringList &)
 {
     protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
+    Encrypt("-"); // a damaged key file shows now, not when a message must be signed
     const int added = setUpDatabase();
     if (demo)
         fillDemo();
     if (!hasUsers() && (!demo || loginFromEnvironment().isGiven()))
         createFirstUser();
-    std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready, " << added
-              << " tables, columns and rows added\n";
+    std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready";
+    if (added)
+        std::cout << ", " << added << " tables, columns and rows added";
+    std::cout << "\n";
     return 0;
 }
 
@@ -192,17 +204,17 @@ int runWindows(const QString &folder, bool demo)
 struct CommandLine
 {
     const char *name, *syntax, *description;
-    int arguments; // at least
+    int least, most; // arguments
     int (*run)(const QString &folder, bool demo, const QStringList &arguments);
 };
 constexpr CommandLine commandLines[] {
-    {"setup", "[setup]", "Create or upgrade the data folder and its database.", 0, setUp},
-    {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0,
+    {"setup", "[setup]", "Create or upgrade the data folder and its database.", 0, 0, setUp},
+    {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, 0,
         importFiles},
     {"install", "[install FILE NAME]",
         "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "
         "code).",
-        1, install},
+        1, 2, install},
 };
 
 }
@@ -217,21 +229,6 @@ int runProgram(int argc, char **argv)
     Local_Version = QCoreApplication::applicationVersion();
     gsUserLang = gsSysLang = "en";
 
-    QStringList plain {"-h", "--help", "--help-all", "-v", "--version"};
-    for (const CommandLine &one : commandLines)
-        plain << one.name;
-    const bool onTerminal = std::any_of(argv + 1, argv + argc, [&](const char *argument) { return plain.contains(argument); });
-    if (!onTerminal && qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")
-        && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
-        std::cerr << "ovra: there is no screen to show a window on\n";
-        return 1;
-    }
-    std::unique_ptr<QCoreApplication> app;
-    if (onTerminal)
-        app = std::make_unique<QCoreApplication>(argc, argv);
-    else
-        app = std::make_unique<Application>(argc, argv);
-
     QCommandLineParser parser;
     parser.setApplicationDescription(
         "Cargo manifests for the customs service.\n\n"
@@ -242,15 +239,36 @@ int runProgram(int argc, char **argv)
     parser.addOption({"demo", "Use a folder with a sample company and its messages, and log in there."});
     for (const CommandLine &one : commandLines)
         parser.addPositionalArgument(one.name, one.description, one.syntax);
+
+    // Windows need another application object than the rest, and its options (-platform, ...) are for it alone to read.
+    const bool hasScreen = !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")
+        || !qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+    const bool understood = parser.parse(QStringList(argv, argv + argc));
+    const bool onTerminal = understood
+        ? !parser.positionalArguments().isEmpty() || parser.isSet("help") || parser.isSet("help-all") || parser.isSet("version")
+        : !hasScreen;
+    if (!onTerminal && !hasScreen) {
+        std::cerr << "ovra: there is no screen to show a window on\n";
+        return 1;
+    }
+    std::unique_ptr<QCoreApplication> app;
+    if (onTerminal)
+        app = std::make_unique<QCoreApplication>(argc, argv);
+    else
+        app = std::make_unique<Application>(argc, argv);
     parser.process(*app);
 
     QStringList arguments = parser.positionalArguments();
     const QString name = arguments.isEmpty() ? QString() : arguments.takeFirst();
-    const auto command = std::find_if(std::begin(commandLines), std::end(commandLines),
-        [&](const CommandLine &one) { return name == one.name && arguments.size() >= one.arguments; });
-    if (!name.isEmpty() && command == std::end(commandLines))
-        parser.showHelp(1);
+    const auto command =
+        std::find_if(std::begin(commandLines), std::end(commandLines), [&](const CommandLine &one) { return name == one.name; });
     try {
+        if (!name.isEmpty() && command == std::end(commandLines))
+            throw Error(QStringLiteral("There is no command '%1': see --help.").arg(name));
+        if (!name.isEmpty() && (arguments.size() < command->least || arguments.size() > command->most))
+            throw Error(QStringLiteral("It goes like this: ovra %1").arg(QString(command->syntax).remove('[').remove(']')));
+        if (parser.isSet("home") && parser.value("home").isEmpty())
+            throw Error("--home needs the name of a folder.");
         const bool demo = parser.isSet("demo");
         const QString folder = parser.isSet("home") ? parser.value("home") : demo ? demoFolder() : usualDataFolder();
         openDataFolder(folder);

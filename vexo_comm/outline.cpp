@@ -87,9 +87,16 @@ void BuildManifestTree(const QString &umr)
             const Row consignment = consignments.at(at);
             const int con = consignment.toInt("CON_ID");
             const QList<int> &items = cargoOf.find({id, con});
-            const QStringList houses {consignment.text("HSE_REF1"), consignment.text("HSE_REF2"), consignment.text("HSE_REF3"),
-                consignment.text("HSE_REF4"), consignment.text("HSE_REF5")};
-            outline.add(consignmentCaption(con, houses), {Master, id, 0, con}, !items.isEmpty(), recordIcon);
+            QString caption = QString::number(con); // without house bills there is nothing to name
+            if (bill.toBool("CONSOLIDATION")) {
+                QStringList houses {consignment.text("HSE_REF1"), consignment.text("HSE_REF2"), consignment.text("HSE_REF3"),
+                    consignment.text("HSE_REF4"), consignment.text("HSE_REF5")};
+                houses.removeAll(QString());
+                caption = consignmentCaption(con, houses);
+            } else if (!items.isEmpty()) {
+                caption = "[" + caption + "]";
+            }
+            outline.add(caption, {Master, id, 0, con}, !items.isEmpty(), recordIcon);
             if (!items.isEmpty())
                 outline.add("Cargo", {Master, id, 0, con, 0}, true, folderIcon);
             int number = 0;

@@ -6,12 +6,19 @@ Connection &Connection::instance()
     return connection;
 }
 
-void Connection::open(const QString &failure)
+// What the database says, without what the driver adds.
+static QString reason(const QSqlError &error)
+{
+    const QString text = error.databaseText().trimmed();
+    return text.isEmpty() ? error.text() : text;
+}
+
+void Connection::open()
 {
     if (!m_database.open()) {
-        const QString reason = m_database.lastError().text();
+        const QString failure = reason(m_database.lastError());
         close();
-        throw Error(failure + "\n" + reason);
+        throw Error(failure);
     }
 }
 
@@ -22,7 +29,7 @@ void Connection::openFile(const QString &path)
     m_database = QSqlDatabase::addDatabase("QSQLITE", "ovra");
     m_database.setDatabaseName(path);
     m_database.setConnectOptions("QSQLITE_BUSY_TIMEOUT=10000");
-    open(QStringLiteral("The database %1 can't be opened.").arg(path));
+    open();
     for (const char *pragma : {"journal_mode = WAL", "synchronous = NORMAL", "foreign_keys = OFF"})
         run(QStringLiteral("PRAGMA ") + pragma);
 }
@@ -38,7 +45,7 @@ void Connection::openServer(const Server &server)
     m_database.setPassword(server.password);
     m_database.setDatabaseName(server.database);
     m_database.setConnectOptions("application_name=ovra;connect_timeout=10");
-    open(QStringLiteral("The database server %1 doesn't answer.").arg(server.host));
+    open();
     run("SET client_min_messages = warning");
 }
 
@@ -55,8 +62,9 @@ bool Connection::reconnect(const QSqlError &error)
 void Connection::requireOpen()
 {
     if (!isOpen() && !reconnect())
-        throw Error(
-            m_server ? QStringLiteral("The database server doesn't answer.") : QStringLiteral("The database isn't open."));
+        throw Error(m_server ? QStringLiteral("The database server doesn't answer. What you have typed is still here: try again "
+                                              "when the server is back.")
+                             : QStringLiteral("The database isn't open."));
 }
 
 void Connection::close()
@@ -81,7 +89,7 @@ QSqlQuery Connection::prepare(const QString &sql)
         return query;
     if (reconnect(query.lastError()))
         return prepare(sql);
-    throw Error(query.lastError().text() + "\n" + sql);
+    throw Error(reason(query.lastError()) + "\n" + sql);
 }
 
 void Connection::execute(QSqlQuery &query, const QVariantList &values)
@@ -89,7 +97,7 @@ void Connection::execute(QSqlQuery &query, const QVariantList &values)
     for (int i = 0; i < values.size(); ++i)
         query.bindValue(i, boundValue(values.at(i)));
     if (!query.exec())
-        throw Error(query.lastError().text() + "\n" + query.lastQuery());
+        throw Error(reason(query.lastError()) + "\n" + query.lastQuery());
 }
 
 QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
@@ -108,7 +116,7 @@ QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
     // Only what changes nothing may be tried twice.
     if ((sql.startsWith("SELECT") || sql.startsWith("BEGIN")) && reconnect(query.lastError()))
         return run(sql);
-    throw Error(query.lastError().text() + "\n" + sql);
+    throw Error(reason(query.lastError()) + "\n" + sql);
 }
 
 Rows Connection::read(const QString &sql, const QVariantList &values, const QStringList &tables)

@@ -40,7 +40,7 @@ public:
 
 private:
     friend class Transaction;
-    void open(const QString &failure);
+    void open();
     bool reconnect(const QSqlError &error = {});
     void requireOpen();
     QSqlDatabase m_database;

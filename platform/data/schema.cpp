@@ -50,8 +50,10 @@ int createSchema(Connection &connection)
 {
     int added = 0;
     Transaction transaction(connection);
-    if (connection.isServer())
+    if (connection.isServer()) {
+        connection.run("SELECT pg_advisory_xact_lock(1)"); // another workstation may be at it
         connection.run("CREATE EXTENSION IF NOT EXISTS citext");
+    }
     const Rows existing = connection.read(connection.isServer()
             ? "SELECT table_name AS T, column_name AS C FROM information_schema.columns WHERE table_schema = current_schema()"
             : "SELECT m.name AS T, p.name AS C FROM sqlite_master m JOIN pragma_table_info(m.name) p WHERE m.type = 'table'");

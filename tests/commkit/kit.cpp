@@ -15,10 +15,10 @@ namespace {
 class KitTest : public DatabaseTest
 {
 protected:
-    void writeTexts(const QString &file, const QString &content)
+    void writeTexts(const QString &file, const QString &content, const QString &language = "xx")
     {
-        QDir().mkpath(ServerBasePath + "Lang/xx");
-        QFile out(ServerBasePath + "Lang/xx/" + file);
+        QDir().mkpath(ServerBasePath + "Lang/" + language);
+        QFile out(ServerBasePath + "Lang/" + language + "/" + file);
         ASSERT_TRUE(out.open(QIODevice::WriteOnly));
         out.write(QByteArray(QStringEncoder(QStringEncoder::Utf16LE)(content)));
     }
@@ -38,6 +38,14 @@ TEST_F(KitTest, TextsComeFromTheFirstLineOfTheirKey)
         EXPECT_EQ(error.text(), "xx t.lng F entry error!");
     }
     EXPECT_EQ(Lang_XLat("../xx", "t.lng", "MSG_A"), "");
+}
+
+TEST_F(KitTest, ASiteReplacesOnlyTheTextsThatItWrites)
+{
+    writeTexts("login.lng", "MSG_OUT_SERVICE=Closed until noon", "en");
+    EXPECT_EQ(Lang_XLat("en", "login.lng", "MSG_OUT_SERVICE"), "Closed until noon");
+    EXPECT_NE(Lang_XLat("en", "login.lng", "MSG_EX_LOGIN"), "");
+    EXPECT_NE(Lang_XLat("en", "common.lng", "WORD_STATUS_PREP"), "");
 }
 
 TEST_F(KitTest, SettingsTextKeepsItsOrder)

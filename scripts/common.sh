@@ -1,9 +1,9 @@
-# What ./run and ./test share: the packages, the build, and a database server for tests.
+# What ./run and ./test share: the packages, the build, and a database server for tests. Each writes to build.log.
 
 say() { printf 'ovra: %s\n' "$*"; }
 fail() { printf 'ovra: %s\n' "$*" >&2; exit 1; }
 
-as_root() { if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi; }
+as_root() { if [ "$(id -u)" = 0 ]; then "$@"; else sudo -- "$@"; fi; }
 
 # install_packages [server]: what the build needs, and the server that only the tests need.
 install_packages() {
@@ -11,15 +11,17 @@ install_packages() {
   wanted=$(grep -hv '^#' scripts/packages.txt ${1:+scripts/packages-test.txt})
   missing=$(for p in $wanted; do dpkg-query -W -f '${Status}' "$p" 2>/dev/null | grep -q 'ok installed' || echo "$p"; done)
   [ -n "$missing" ] || return 0
+  [ "$(id -u)" = 0 ] || command -v sudo >/dev/null \
+    || fail "packages are missing, and there is no sudo. As root, run: apt-get install --no-install-recommends" $missing
   say "installing" $missing
   { as_root apt-get update -qq && as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing; } \
-    >/tmp/ovra-packages.log 2>&1 || fail "packages could not be installed: see /tmp/ovra-packages.log"
+    >build.log 2>&1 || fail "packages could not be installed: see build.log"
 }
 
 build_project() {
   say "building"
   { cmake -S . -B build -G Ninja && cmake --build build "$@"; } >build.log 2>&1 \
-    || { grep -E 'error|FAILED' -A5 build.log | head -40; fail "the build failed: see build.log"; }
+    || { grep -iE 'error|FAILED' -A5 build.log | head -40; fail "the build failed: see build.log"; }
 }
 
 # A server without passwords that listens on this machine only; its files lie in the folder given.
@@ -28,11 +30,11 @@ start_server() {
   bin=$(ls -d /usr/lib/postgresql/*/bin | tail -1)
   say "starting a PostgreSQL server"
   [ "$(id -u)" != 0 ] || chown postgres "$folder"
-  server_user "$bin/initdb" -D "$folder/data" -U postgres -A trust -E UTF8 --locale=C.UTF-8 >"/tmp/ovra-server.log" 2>&1 \
-    || fail "no server: see /tmp/ovra-server.log"
+  server_user "$bin/initdb" -D "$folder/data" -U postgres -A trust -E UTF8 --locale=C.UTF-8 >>build.log 2>&1 \
+    || fail "the server could not be made: see build.log"
   server_user "$bin/pg_ctl" -D "$folder/data" -l "$folder/log" -w -o "-p $port -k $folder -c listen_addresses=127.0.0.1 \
-    -c fsync=off -c synchronous_commit=off -c full_page_writes=off -c max_connections=100" start >>"/tmp/ovra-server.log" 2>&1 \
-    || fail "no server: see /tmp/ovra-server.log"
+    -c fsync=off -c synchronous_commit=off -c full_page_writes=off -c max_connections=100" start >>build.log 2>&1 \
+    || fail "the server does not start: see build.log"
   export OVRA_TEST_SERVER=127.0.0.1:$port
 }
 

@@ -1,6 +1,7 @@
 #include "host/folderview.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/common.h"
+#include "commkit/guard.h"
 #include "platform/data/routines.h"
 #include "platform/ui/icons.h"
 #include "vexo_comm/messagetypes.h"
@@ -261,14 +262,19 @@ Commands FolderView::enabledCommands() const
         return Command::Delete;
     const DataManager &data = *Host::instance().data;
     const bool trash = m_folder == "TRASH";
-    const Commands one = entries.size() == 1 ? Command::Open : Commands();
     QHash<QString, bool> asked; // once for each company
     for (const Row &entry : entries)
         if (const QString id = company(entry); !asked.contains(id))
             asked[id] = data.accessAllowed("VEXO", id, trash ? Right::Delete : Right::Sign);
-    if (asked.values().contains(false))
-        return one;
-    return one | Command::Delete | (trash ? Command::Undelete : Commands());
+    const bool mayChange = !asked.values().contains(false);
+    Commands commands;
+    commands.setFlag(Command::Delete, mayChange);
+    commands.setFlag(Command::Undelete, mayChange && trash);
+    // A message comes out of the trash to be opened.
+    commands.setFlag(Command::Open,
+        entries.size() == 1 && (mayChange || !trash)
+            && data.accessAllowed("VEXO", company(entries.first()), Right::OpenOrCreate));
+    return commands;
 }
 
 void FolderView::run(Command command)
@@ -298,12 +304,28 @@ void send(const char *command, const Row &entry)
             entry.text("ICR"), entry.text("REF_NO")});
 }
 
+bool isFiled(const Row &entry)
+{
+    return countRows("MSG_FLDR", {{"UR", entry.value("UR")}}) > 0;
+}
+
+// What another workstation has taken out meanwhile needs no word, unless it was the only one. After two failures in a row
+// the others would fare no better.
+void sendEach(const char *command, const QList<Row> &entries)
+{
+    int failures = 0;
+    for (const Row &entry : entries)
+        if (failures < 2 && (entries.size() == 1 || isFiled(entry))) {
+            guarded([&] { send(command, entry); });
+            failures = isFiled(entry) ? failures + 1 : 0;
+        }
+}
+
 }
 
 void FolderView::restore(const QList<Row> &entries)
 {
-    for (const Row &entry : entries)
-        send("UNDELETE_MSG", entry);
+    sendEach("UNDELETE_MSG", entries);
 }
 
 void FolderView::deleteForGood(const QList<Row> &entries)
@@ -313,8 +335,7 @@ void FolderView::deleteForGood(const QList<Row> &entries)
         : texts("ASK_DELETE_MANY", int(entries.size()));
     if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
         return;
-    for (const Row &entry : entries)
-        send("DELETE_TRASH_MSG", entry);
+    sendEach("DELETE_TRASH_MSG", entries);
 }
 
 void FolderView::removeSignatures(const QList<Row> &entries)
@@ -324,8 +345,7 @@ void FolderView::removeSignatures(const QList<Row> &entries)
         : texts("ASK_UNSIGN_MANY", int(entries.size()));
     if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
         return;
-    for (const Row &entry : entries)
-        send("DEL_SIGN", entry);
+    sendEach("DEL_SIGN", entries);
 }
 
 void FolderView::removeFiles(const QList<Row> &entries)

@@ -120,7 +120,7 @@ TEST_F(Window, TheTrashGivesBackAndDeletesForGood)
 
     data.rights = [](const QString &, Right right) { return right != Right::Delete; };
     list->selectRow(0);
-    EXPECT_EQ(enabled(window), QStringList("OPEN"));
+    EXPECT_EQ(enabled(window), QStringList()); // opening takes it out, too
 }
 
 TEST_F(Window, TheImportQueueTellsWhyAFileFailed)

@@ -215,6 +215,53 @@ TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
     EXPECT_TRUE(data.entries.filter("FAILED").size() == 1) << qPrintable(data.entries.join("\n"));
 }
 
+TEST_F(ExplorerTest, OneMessageThatStaysDoesNotKeepTheOthers)
+{
+    insertRows(
+        "M_CM", {"UMR", "SID", "STATUS"}, {{"A1", "S1", 3}, {"A2", "S1", 3}, {"A3", "S1", 3}, {"A4", "S1", 3}, {"A5", "S1", 3}});
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMCM01");
+    explorer.SelectAllRecord();
+    refuse("INSERT", "MSG_FLDR");
+    {
+        const MessageAnswers answers;
+        explorer.deleteSelected();
+        EXPECT_EQ(answers.messages().size(), 3); // the question and two failures, not five
+        EXPECT_EQ(countRows("M_CM", {{"DELETED", 0}}), 5);
+    }
+    allow("MSG_FLDR");
+    updateData("M_CM", {{"LOCK_USR", "U2;"}}, {{"UMR", "A2"}}); // the list doesn't know yet
+    const MessageAnswers answers;
+    explorer.deleteSelected();
+    EXPECT_EQ(answers.messages().size(), 2) << qPrintable(answers.messages().join("|"));
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMCM01", {"A2"}}}));
+    EXPECT_EQ(countRows("MSG_FLDR"), 4);
+}
+
+TEST_F(ExplorerTest, OneWorkstationAtATimeTakesAMessageOut)
+{
+    const MessageKey message {"EMCM01", {"A1"}};
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", 3}});
+    ASSERT_TRUE(DelMsgFromMsgFolder(message));
+    const int UR = selectRow("MSG_LOG", {}).toInt("UR");
+    // Listed again while its entry is still shown here: deleting that must not take the message along.
+    updateData("M_CM", {{"DELETED", false}}, {});
+    PhyDel_Msg(UR);
+    EXPECT_TRUE(manifest().exists());
+    EXPECT_EQ(countRows("MSG_LOG"), 0);
+    const MessageAnswers answers;
+    EXPECT_FALSE(RestoreMsgFromTrashBox(UR));
+    EXPECT_EQ(answers.messages().size(), 1);
+
+    // What has been sent keeps its signature.
+    updateData("M_CM", {{"STATUS", 15}, {"CR_SIGN_NAME", "X"}}, {});
+    const int outbox = common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", "");
+    common.InsertMsgFldr(outbox, "OUTBOX");
+    EXPECT_THROW(Delete_Outbox(outbox), Error);
+    EXPECT_EQ(manifest().text("CR_SIGN_NAME"), "X");
+    EXPECT_EQ(countRows("MSG_FLDR"), 1);
+}
+
 TEST_F(ExplorerTest, OpeningHeedsTheMessagesState)
 {
     const auto add = [](const char *umr, int status, const Fields &fields = {}) {

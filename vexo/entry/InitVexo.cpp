@@ -64,10 +64,10 @@ void openDirectly(const QVariantList &arguments)
         const int place = column == "UMR" ? 4 : column == "ICR" ? 2 : column == "RID" ? 5 : column == "SID" ? 3 : 8;
         message.values << (column == "ID" ? QVariant(text(place).toInt()) : QVariant(text(place)));
     }
-    if (selectRow(type.table, message.where()).toBool("DELETED")) {
-        if (MessageDlgC(texts("MSG_OPEN_TRASH"), mtConfirmation, mbYesNo) != mrYes)
+    if (canOpen(type.code) && selectRow(type.table, message.where()).toBool("DELETED")) {
+        if (IsMsgAlreadyOpen(type.code, message) || MessageDlgC(texts("MSG_OPEN_TRASH"), mtConfirmation, mbYesNo) != mrYes
+            || !RestoreMsgFromTrashBox(arguments.value(1).toInt()))
             return;
-        RestoreMsgFromTrashBox(arguments.value(1).toInt());
     }
     openMessage(message);
 }
@@ -79,7 +79,7 @@ void explorer(const QVariantList &)
         (frmOpenVexoMsg->*command)();
 }
 
-template <void (*command)(int)>
+template <auto command>
 void entry(const QVariantList &arguments)
 {
     command(arguments.value(1).toInt());

@@ -287,6 +287,14 @@ void MessageGrid::keyPressEvent(QKeyEvent *event)
         QTableView::keyPressEvent(event);
 }
 
+// Home and End go to the first and the last message, not to a column.
+QModelIndex MessageGrid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action != MoveHome && action != MoveEnd)
+        return QTableView::moveCursor(action, modifiers);
+    return m_list->index(action == MoveHome ? 0 : m_list->rowCount() - 1, qMax(0, currentIndex().column()));
+}
+
 void MessageGrid::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
     QTableView::selectionChanged(selected, deselected);

@@ -171,7 +171,7 @@ const QList<ListType> &listTypes()
         {"EMCM01", "UMR DESC", "UMR",
             {{"LOCK_USR", 3, openAt}, {"IMPORT", 3, origin}, {"MSG_FUNC", 10, function}, {"STATEMENT", 3, statement},
                 {"UMR", 20, manifest}, {"IO_BOUND", 3, text}, {"MFT_REF_NO", 25, text}, {"SHIP_DATE", 23, date},
-                {"STATUS", 17, status, shown, 1}, {"MODIFIEDUID", 19, text}, {"MODIFIEDDT", 22, date}, {"CALL_SIGN", 20, text},
+                {"STATUS", 12, status, shown, 3}, {"MODIFIEDUID", 19, text}, {"MODIFIEDDT", 22, date}, {"CALL_SIGN", 20, text},
                 {"VESSEL_NAME", 30, text}, {"MASTER_REF", 17, text}, {"CON_ID", 22, text}, {"CARGO_ID", 16, text},
                 {"GOOD_DESC", 50, text}, {"DOC_REF", 26, text}, {"PERMIT_NO", 15, text}, {"CNTNR_NO", 10, text},
                 {"CR_NAME", 25, text, hidden}, {"SID", 21, text, hidden}, {"VESSEL_ID", 15, text, hidden},

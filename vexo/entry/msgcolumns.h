@@ -19,7 +19,7 @@ struct ListColumn
     int width; // in characters
     Cell (*show)(const Row &row, int field);
     bool visible = true; // until the user decides
-    int icons = 0; // for which there is room beside the text
+    int icons = 0; // for which there is room beside the text; long texts take it too
 };
 
 struct ListType

@@ -8,11 +8,12 @@ namespace {
 
 const Texts texts("vexo_openform.lng");
 
-// One entry of the message log, with its folder.
-void deleteEntry(int UR)
+// Takes an entry of the message log out, with its folder. Of two workstations only one has it.
+void takeEntry(int UR)
 {
     deleteData("MSG_FLDR", {{"UR", UR}});
-    deleteData("MSG_LOG", {{"UR", UR}});
+    if (deleteData("MSG_LOG", {{"UR", UR}}) != 1)
+        throw Error(texts("MSG_ENTRY_GONE"));
 }
 
 // Where a message is filed under that folder code; the trash goes by the message's type.
@@ -37,7 +38,7 @@ Row header(const MessageKey &message)
 // The entry goes with the transaction; the signed file goes when that has succeeded.
 void withdraw(Transaction &transaction, const Row &entry, const QString &name)
 {
-    deleteEntry(entry.toInt("UR"));
+    takeEntry(entry.toInt("UR"));
     const QString file = entry.text("FILENAME");
     transaction.afterCommit([name, file] {
         logAction({texts, "SYS_DEL_SIGNATURE", {file, name}}, file.isEmpty() || QFile::remove(file));
@@ -49,10 +50,15 @@ void unsign(Transaction &transaction, const MessageKey &message, const Row &entr
 {
     const MessageType &type = messageType(message.type);
     const Row row = header(message);
-    Fields fields {{"STATUS", ResetGenStatus(gsSigned, row.toInt("STATUS"))}, {"CR_SIGN_NAME", QVariant()}};
+    const int status = row.toInt("STATUS");
+    if (type.sentIsFinal && (IsGeneralStatus(gsSent, status) || IsGeneralStatus(gsMVProcessing, status)))
+        throw Error(texts("MSG_SENT_MEANWHILE", messageName(message.type, row)));
+    Fields fields {{"STATUS", ResetGenStatus(gsSigned, status)}, {"CR_SIGN_NAME", QVariant()}};
     if (message.type == "EMCM01")
         fields << qMakePair(QString("DECLARE_DATE"), QVariant());
-    updateData(type.table, fields, message.where());
+    // Whoever sends or changes a message changes its status.
+    if (updateData(type.table, fields, message.where().is("STATUS", status)) != 1 && row.exists())
+        throw Error(texts("MSG_ENTRY_GONE"));
     if (entry.exists())
         withdraw(transaction, entry, messageName(message.type, row, true));
 }
@@ -82,6 +88,9 @@ QList<MessageKey> together(const MessageKey &message)
 void deleteForGood(const MessageKey &message)
 {
     const MessageType &type = messageType(message.type);
+    const Row row = header(message);
+    if (row.exists() && !row.toBool("DELETED"))
+        return; // it lies in its list again, or still
     if (type.outgoing) {
         const QVariant &key = message.values.first();
         for (const Table *table : Catalogue::instance().family(type.family))
@@ -91,7 +100,7 @@ void deleteForGood(const MessageKey &message)
         return;
     }
     // The details of a customs message go by its reference, which a message to another company may share.
-    const QVariant reference = header(message).value(type.reference);
+    const QVariant reference = row.value(type.reference);
     deleteData(type.table, message.where());
     if (countRows(type.table, Where().is(type.reference, reference)) > 0)
         return;
@@ -102,19 +111,18 @@ void deleteForGood(const MessageKey &message)
 }
 
 // Takes an entry out of the trash and does with its messages what the entry was chosen for.
-void empty(int UR, const char *key, TMsgDlgType box, const std::function<void(const MessageKey &)> &work)
+bool empty(int UR, const char *key, TMsgDlgType box, const std::function<void(const MessageKey &)> &work)
 {
     const Row row = selectRow("MSG_LOG", {{"UR", UR}});
     const MessageKey message = row.exists() ? MessageKey::ofLog(row) : MessageKey();
     const QString name = row.exists() ? messageName(message.type, header(message), true) : QString();
-    action({texts, key, {name}, "OPERATION", box}, [&](Transaction &) {
-        entry(UR);
+    return action({texts, key, {name}, "OPERATION", box, texts("MSG_NOTHING_CHANGED")}, [&](Transaction &) {
+        takeEntry(UR);
         for (const MessageKey &one : together(message)) {
             work(one);
             for (const Row filed : entriesOf(one, one.type))
-                deleteEntry(filed.toInt("UR"));
+                takeEntry(filed.toInt("UR"));
         }
-        deleteEntry(UR);
     });
 }
 
@@ -125,7 +133,9 @@ bool DelMsgFromMsgFolder(const MessageKey &message)
     const Row row = header(message);
     const QList<MessageKey> messages = together(message);
     const QString name = messageName(message.type, row, true);
-    return action({texts, messages.size() > 1 ? "SYS_DEL_DN_RV1" : "SYS_DEL", {name}}, [&](Transaction &transaction) {
+    const LogEntry log {texts, messages.size() > 1 ? "SYS_DEL_DN_RV1" : "SYS_DEL", {name}, "OPERATION", mtError,
+        texts("MSG_NOT_TRASHED", messageName(message.type, row))};
+    return action(log, [&](Transaction &transaction) {
         if (const Row signedEntry = entriesOf(message, "OUTBOX").first(); signedEntry.exists())
             unsign(transaction, message, signedEntry);
         fileInTrash(message, row);
@@ -140,9 +150,9 @@ bool DelMsgFromMsgFolder(const MessageKey &message)
     });
 }
 
-void RestoreMsgFromTrashBox(int UR)
+bool RestoreMsgFromTrashBox(int UR)
 {
-    empty(UR, "SYS_UNDEL", mtWarning, [](const MessageKey &message) {
+    return empty(UR, "SYS_UNDEL", mtWarning, [](const MessageKey &message) {
         if (updateData(messageType(message.type).table, {{"DELETED", false}}, message.where()) == 0)
             throw Error(texts("MSG_ENTRY_GONE"));
     });

@@ -8,7 +8,7 @@
 bool DelMsgFromMsgFolder(const MessageKey &message);
 
 // These take the entry's number in the message log. Failures are told to the user.
-void RestoreMsgFromTrashBox(int UR);
+bool RestoreMsgFromTrashBox(int UR);
 void PhyDel_Msg(int UR); // for good
 void Delete_Outbox(int UR); // removes the signature of an outgoing message; throws Error
 

@@ -1,4 +1,5 @@
 #include "vexo/entry/newmessage.h"
+#include "commkit/guard.h"
 #include "commkit/locks.h"
 #include "vexo/entry/msgopen.h"
 #include "vexo/entry/msgsubject.h"
@@ -168,7 +169,7 @@ std::optional<MessageKey> startMessage(const QString &messageType, QWidget *pare
         if (kind->asks.testFlag(Ask::OptionalFields))
             aVexo_common->SetOptionalFld(messageType, dialog.showsOptionalFields());
         const MessageKey message = createMessage(messageType, dialog.SID(), dialog.choices());
-        openNewMessage(message);
+        guarded([&] { openNewMessage(message); }); // the message is there, whatever becomes of its window
         return message;
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtError);

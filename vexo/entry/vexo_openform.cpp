@@ -98,9 +98,9 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
     connect(wdbgrdOpenFrm, &MessageGrid::reloadAsked, this, command(&TfrmOpenVexoMsg::refresh));
     connect(wdbgrdOpenFrm, &MessageGrid::selectionMoved, this, command(&TfrmOpenVexoMsg::OnSelectedStatusChange));
     connect(wdbgrdOpenFrm, &QWidget::customContextMenuRequested, this,
-        [this](const QPoint &at) { popUp(wdbgrdOpenFrm->viewport()->mapToGlobal(at)); });
+        [this](const QPoint &at) { guarded([&] { popUp(wdbgrdOpenFrm->viewport()->mapToGlobal(at)); }); });
     connect(wdbgrdOpenFrm->horizontalHeader(), &QWidget::customContextMenuRequested, this, [this](const QPoint &at) {
-        if (*listType(m_type).menu)
+        if (!messageType().isEmpty() && *listType(messageType()).menu)
             m_columns->popup(wdbgrdOpenFrm->horizontalHeader()->mapToGlobal(at));
     });
 
@@ -132,6 +132,7 @@ void TfrmOpenVexoMsg::buildMenu()
 {
     pmunRcd = new QMenu(this);
     pmunRcd->setObjectName("pmunRcd");
+    pmunRcd->setToolTipsVisible(true);
     for (const MenuRow &row : menuRows) {
         QAction *action = pmunRcd->addAction(icon(row.icon), QString());
         action->setObjectName(row.name);
@@ -140,6 +141,9 @@ void TfrmOpenVexoMsg::buildMenu()
         connect(action, &QAction::triggered, this, command(row.run));
     }
     pmunRcd->addSeparator();
+    m_sort = pmunRcd->addMenu(texts("CAP_SORT"));
+    m_sort->setObjectName("mntmSort");
+    connect(m_sort, &QMenu::aboutToShow, this, &TfrmOpenVexoMsg::buildSortMenu);
     m_columns = pmunRcd->addMenu(texts("CAP_COLUMNS"));
     m_columns->setObjectName("mntmColumns");
     m_columns->setToolTipsVisible(true);
@@ -149,12 +153,12 @@ void TfrmOpenVexoMsg::buildMenu()
 void TfrmOpenVexoMsg::buildColumnMenu()
 {
     m_columns->clear();
-    for (const QString &field : QString(listType(m_type).menu).split(' ', Qt::SkipEmptyParts)) {
+    for (const QString &field : QString(listType(messageType()).menu).split(' ', Qt::SkipEmptyParts)) {
         if (field == "|") {
             m_columns->addSeparator();
             continue;
         }
-        QAction *action = m_columns->addAction(columnName(m_type, field));
+        QAction *action = m_columns->addAction(columnName(messageType(), field));
         action->setObjectName("mi" + field);
         action->setCheckable(true);
         action->setChecked(wdbgrdOpenFrm->isColumnShown(field));
@@ -164,25 +168,59 @@ void TfrmOpenVexoMsg::buildColumnMenu()
             action->setToolTip(texts("HINT_SEARCH_COLUMN"));
         }
         connect(action, &QAction::triggered, this, [this, field](bool shown) {
-            for (const QString &column : columnsOf(m_type, field))
+            for (const QString &column : columnsOf(messageType(), field))
                 wdbgrdOpenFrm->showColumn(column, shown);
         });
     }
 }
 
+// The same as a click on the column's title, for the keyboard.
+void TfrmOpenVexoMsg::buildSortMenu()
+{
+    m_sort->clear();
+    const QHeaderView *header = wdbgrdOpenFrm->horizontalHeader();
+    for (int place = 0; place < header->count(); ++place) {
+        const int column = header->logicalIndex(place);
+        if (header->isSectionHidden(column))
+            continue;
+        const bool sorted = column == header->sortIndicatorSection();
+        const bool up = sorted && header->sortIndicatorOrder() == Qt::DescendingOrder;
+        QAction *action = m_sort->addAction(columnName(messageType(), listType(messageType()).columns.at(column).field));
+        action->setCheckable(true);
+        action->setChecked(sorted);
+        connect(action, &QAction::triggered, this,
+            [this, column, up] { wdbgrdOpenFrm->sortByColumn(column, up ? Qt::AscendingOrder : Qt::DescendingOrder); });
+    }
+}
+
 void TfrmOpenVexoMsg::popUp(const QPoint &at)
 {
+    if (messageType().isEmpty())
+        return;
     for (const MenuRow &row : menuRows)
         if (row.command)
             pmunRcd->findChild<QAction *>(row.name)->setEnabled(m_commands.testFlag(*row.command));
-    pmunRcd->findChild<QAction *>("mntmRcdNew")->setEnabled(newMessageType(m_type) && canOpen(m_type));
+    pmunRcd->findChild<QAction *>("mntmRcdNew")->setEnabled(newMessageType(messageType()) && canOpen(messageType()));
     pmunRcd->findChild<QAction *>("mntmRcdSelectAll")->setEnabled(wdbgrdOpenFrm->list().rowCount() > 0);
-    const qsizetype chosen = m_type == "EMCM01" ? selected().size() : 0; // only manifests travel as files
-    for (const auto &[name, fits] : {std::pair {"mntmRcdExport", chosen > 0}, {"mntmRcdLoadFromXML", chosen == 1}}) {
-        pmunRcd->findChild<QAction *>(name)->setVisible(m_type == "EMCM01");
-        pmunRcd->findChild<QAction *>(name)->setEnabled(fits);
-    }
-    m_columns->menuAction()->setVisible(*listType(m_type).menu);
+    // Only manifests travel as files. The list may be old by now: the commands look at the messages again.
+    const QList<int> chosen = wdbgrdOpenFrm->selectedRows();
+    Rights rights;
+    const auto ready = [&](Act act) {
+        return std::all_of(chosen.begin(), chosen.end(), [&](int row) {
+            const MessageType &type = ::messageType(messageType());
+            return !refusal(act, type, MessageState::of(type, wdbgrdOpenFrm->list().message(row)), rights);
+        });
+    };
+    const bool manifests = messageType() == "EMCM01";
+    const auto offer = [&](const char *name, bool enabled, const QString &why) {
+        auto *action = pmunRcd->findChild<QAction *>(name);
+        action->setVisible(manifests);
+        action->setEnabled(enabled);
+        action->setToolTip(enabled ? QString() : why);
+    };
+    offer("mntmRcdExport", manifests && !chosen.isEmpty() && ready(Act::Export), texts("HINT_EXPORT"));
+    offer("mntmRcdLoadFromXML", manifests && chosen.size() == 1 && ready(Act::Load), texts("HINT_LOAD"));
+    m_columns->menuAction()->setVisible(*listType(messageType()).menu);
     pmunRcd->popup(at);
 }
 
@@ -190,13 +228,12 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
 
 void TfrmOpenVexoMsg::showMessages(const QString &messageType)
 {
-    m_type = messageType;
     ntbkVexo->setCurrentIndex(0);
+    wdbgrdOpenFrm->open(messageType);
     lblTitle->setText(listTitle(messageType));
     wdbgrdOpenFrm->setEmptyText(texts(newMessageType(messageType) ? "CAP_EMPTY_NEW"
             : ::messageType(messageType).outgoing                 ? "CAP_EMPTY_REPLY"
                                                                   : "CAP_EMPTY_INCOMING"));
-    wdbgrdOpenFrm->open(messageType);
     if (host())
         host()->setStatusText(2, texts("SET_STAUS_TEXT", QString::number(wdbgrdOpenFrm->list().rowCount())));
 }
@@ -214,8 +251,14 @@ void TfrmOpenVexoMsg::refresh()
 {
     if (ntbkVexo->currentWidget() == m_summary)
         m_summary->refresh();
-    else if (!m_type.isEmpty())
-        showMessages(m_type);
+    else if (!messageType().isEmpty())
+        showMessages(messageType());
+}
+
+// The list's own type: after a failure to read another one, it still shows the former.
+const QString &TfrmOpenVexoMsg::messageType() const
+{
+    return wdbgrdOpenFrm->list().messageType();
 }
 
 QList<MessageKey> TfrmOpenVexoMsg::selected() const
@@ -230,12 +273,12 @@ QList<MessageKey> TfrmOpenVexoMsg::selected() const
 void TfrmOpenVexoMsg::OnSelectedStatusChange()
 {
     m_commands = {};
-    if (ntbkVexo->currentIndex() == 0 && !m_type.isEmpty()) {
+    if (ntbkVexo->currentIndex() == 0 && !messageType().isEmpty()) {
         QList<Row> rows;
         for (const int row : wdbgrdOpenFrm->selectedRows())
             rows << wdbgrdOpenFrm->list().message(row);
-        m_commands = commandsFor(::messageType(m_type), rows);
-        m_commands &= canOpen(m_type) ? available : available & ~Commands(Command::Open);
+        m_commands = commandsFor(::messageType(messageType()), rows);
+        m_commands &= canOpen(messageType()) ? available : available & ~Commands(Command::Open);
     }
     if (host())
         host()->setEnabledCommands(m_commands);
@@ -248,7 +291,7 @@ void TfrmOpenVexoMsg::openSelected()
     const QList<int> rows = wdbgrdOpenFrm->selectedRows();
     if (rows.size() > 1)
         return MessageDlgC(texts("MSG_OPEN_MUTI"), mtInformation), void();
-    if (rows.isEmpty() || !canOpen(m_type))
+    if (rows.isEmpty() || !canOpen(messageType()))
         return;
     openMessage(wdbgrdOpenFrm->list().key(rows.first()));
     refresh();
@@ -260,7 +303,7 @@ void TfrmOpenVexoMsg::SelectAllRecord()
 }
 void TfrmOpenVexoMsg::newOfThisType()
 {
-    newMessage(m_type);
+    newMessage(messageType());
 }
 
 void TfrmOpenVexoMsg::newMessage(const QString &messageType)
@@ -278,8 +321,8 @@ bool TfrmOpenVexoMsg::confirmDelete(const QList<MessageKey> &messages) const
     const int count = int(messages.size());
     QString question = texts("MSG_CONFIRM_DEL", count);
     if (std::any_of(messages.begin(), messages.end(), [](const MessageKey &one) { return partnerOf(one).has_value(); }))
-        question = m_type == "EMRV01" ? texts("MSG_DEL_RV1", count) + "\n" + texts("MSG_DEL_RV2")
-                                      : texts("MSG_DEL_DN1", count) + "\n" + texts("MSG_DEL_DN2");
+        question = messageType() == "EMRV01" ? texts("MSG_DEL_RV1", count) + "\n" + texts("MSG_DEL_RV2")
+                                             : texts("MSG_DEL_DN1", count) + "\n" + texts("MSG_DEL_DN2");
     return MessageDlgC(question, mtConfirmation, mbYesNo) == mrYes;
 }
 
@@ -288,25 +331,34 @@ void TfrmOpenVexoMsg::deleteSelected()
     const QList<MessageKey> messages = selected();
     if (messages.isEmpty() || !m_commands.testFlag(Command::Delete) || !confirmDelete(messages))
         return;
-    const MessageType &type = ::messageType(m_type);
+    const MessageType &type = ::messageType(messageType());
     QProgressDialog progress(texts("CAP_DELETING"), texts("CAP_STOP"), 0, int(messages.size()), this);
     progress.setWindowModality(Qt::WindowModal);
     Rights rights;
+    QStringList refused;
+    TMsgDlgType box = mtInformation;
+    int failures = 0; // in a row: one message may be at fault, but after two the others would fare no better
     for (const MessageKey &message : messages) {
         progress.setValue(progress.value() + 1);
-        if (progress.wasCanceled())
+        if (progress.wasCanceled() || failures == 2)
             break;
-        const QString name = messageName(m_type, selectRow(type.table, message.where()));
+        const QString name = messageName(message.type, selectRow(type.table, message.where()));
         if (const Refusal *reason = refusal(Act::Delete, type, MessageState::now(message), rights)) {
-            MessageDlgC(texts(reason->key, name), reason->box);
-            continue;
+            refused << texts(reason->key, name);
+            box = reason->box;
+        } else if (const Lock lock = Lock::take(message.type.left(4) + "_DEL_" + message.text())) {
+            failures = DelMsgFromMsgFolder(message) ? 0 : failures + 1;
+        } else {
+            refused << texts("MSG_CANT_DEL", name);
         }
-        if (const Lock lock = Lock::take(m_type.left(4) + "_DEL_" + message.text()))
-            DelMsgFromMsgFolder(message);
-        else
-            MessageDlgC(texts("MSG_CANT_DEL", name), mtInformation);
     }
+    progress.reset();
     refresh();
+    constexpr int readable = 10;
+    if (const int more = int(refused.size()) - readable; more > 0)
+        refused = refused.mid(0, readable) << texts("MSG_AND_MORE", more);
+    if (!refused.isEmpty())
+        MessageDlgC(refused.join('\n'), box);
 }
 
 bool TfrmOpenVexoMsg::mayPass(Act act, const MessageKey &message) const
@@ -315,7 +367,7 @@ bool TfrmOpenVexoMsg::mayPass(Act act, const MessageKey &message) const
     const MessageType &type = ::messageType(message.type);
     const Refusal *reason = refusal(act, type, MessageState::now(message), rights);
     if (reason)
-        MessageDlgC(texts(reason->key, messageName(m_type, selectRow(type.table, message.where()))), reason->box);
+        MessageDlgC(texts(reason->key, messageName(messageType(), selectRow(type.table, message.where()))), reason->box);
     return !reason;
 }
 
@@ -344,13 +396,13 @@ void TfrmOpenVexoMsg::signSelected()
     const QList<MessageKey> messages = selected();
     if (messages.isEmpty())
         return;
-    const MessageType &type = ::messageType(m_type);
+    const MessageType &type = ::messageType(messageType());
     Rights rights;
     bool signedBefore = false;
     for (const MessageKey &message : messages) {
         const MessageState state = MessageState::now(message);
         if (const Refusal *reason = refusal(Act::Sign, type, state, rights)) {
-            MessageDlgC(texts(reason->key, messageName(m_type, selectRow(type.table, message.where()))), reason->box);
+            MessageDlgC(texts(reason->key, messageName(messageType(), selectRow(type.table, message.where()))), reason->box);
             return refresh();
         }
         signedBefore |= IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status);

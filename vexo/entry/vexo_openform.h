@@ -23,7 +23,7 @@ public:
     void showSummary();
     void refresh(); // reads the list again
 
-    const QString &messageType() const { return m_type; }
+    const QString &messageType() const;
     QList<MessageKey> selected() const;
 
     void openSelected();
@@ -39,18 +39,18 @@ private:
     std::function<void()> command(void (TfrmOpenVexoMsg::*run)());
     void buildMenu();
     void buildColumnMenu();
+    void buildSortMenu();
     void popUp(const QPoint &at);
     void OnSelectedStatusChange();
     bool mayPass(Act act, const MessageKey &message) const; // else the user has been told why not
     bool confirmDelete(const QList<MessageKey> &messages) const;
 
-    QString m_type;
     Commands m_commands; // that the selection allows
     QStackedWidget *ntbkVexo;
     QLabel *lblTitle;
     MessageGrid *wdbgrdOpenFrm;
     SummaryPage *m_summary;
-    QMenu *pmunRcd, *m_columns;
+    QMenu *pmunRcd, *m_sort, *m_columns;
 };
 
 extern QPointer<TfrmOpenVexoMsg> frmOpenVexoMsg;

@@ -1,4 +1,5 @@
 #include "commkit/Xlat_Ex.h"
+#include "commkit/common.h"
 
 #include <algorithm>
 #include <QDateTime>
@@ -6,7 +7,6 @@
 #include <QFileInfo>
 #include <QHash>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QTextStream>
 
 namespace {
@@ -510,7 +510,6 @@ void EncodeEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &f
     const EdiMap map(mapFile);
     map.section("MSG"); // a fault in the map is told before one in the data
     EncodeEDI_EX(syntax, map, FlatList::fromFile(readFile(flatFile)), out);
-    QSaveFile file(ediFile);
-    if (!file.open(QIODevice::WriteOnly) || file.write(out) != out.size() || !file.commit())
-        throw Error(QStringLiteral("%1: %2").arg(ediFile, file.errorString()));
+    if (const QString reason = saveFile(ediFile, out); !reason.isEmpty())
+        throw Error(ediFile + ": " + reason);
 }

@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFile>
 #include <QRandomGenerator>
+#include <QSaveFile>
 #include <cmath>
 
 QString ServerPath, ServerBasePath, LocalPath, WorkPath, Local_Version, CompuName, oVRA_SQAID, sSMTPHost;
@@ -179,6 +180,16 @@ QString MyTextOutOrgText(const QString &marked)
         text.remove(from, end - from + 1);
     }
     return text;
+}
+
+QString saveFile(const QString &path, const QByteArray &content, QFile::Permissions permissions)
+{
+    QSaveFile file(path);
+    file.setDirectWriteFallback(true); // the folder may be read-only
+    // Unbuffered: commit() doesn't notice when the rest of a buffer finds the disk full.
+    const bool saved = file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)
+        && (!permissions || file.setPermissions(permissions)) && file.write(content) == content.size() && file.commit();
+    return saved ? QString() : file.errorString();
 }
 
 QString GetTemporaryFile(const QString &folder, const QString &prefix, const QString &extension)

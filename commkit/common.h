@@ -3,6 +3,7 @@
 
 #include "platform/service/host.h"
 
+#include <QFile>
 #include <QString>
 #include <QVariantList>
 
@@ -86,5 +87,7 @@ QString ExplorerBtnToString(Commands commands); // "OPEN;PRINT;..."
 QDateTime CurrentDT(); // now, in whole seconds
 QString MyTextOutOrgText(const QString &marked); // without its colour and style tags in braces
 
+// Writes the file whole, or leaves what was there and returns the reason.
+QString saveFile(const QString &path, const QByteArray &content, QFile::Permissions permissions = {});
 // Creates the file exclusively and returns its path: <folder><prefix>NNNNN<extension>.
 QString GetTemporaryFile(const QString &folder, const QString &prefix, const QString &extension);

@@ -11,7 +11,6 @@
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QStandardPaths>
 #include <QSysInfo>
 
@@ -139,9 +138,7 @@ void protectServerSettings(const QString &file)
     if (password.isEmpty() || clearText(password) != password)
         return;
     settings.WriteString("DB", "Password", Encrypt(password));
-    QSaveFile out(file);
-    if (!out.open(QIODevice::WriteOnly) || !out.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup)
-        || out.write(settings.text().toUtf8()) < 0 || !out.commit())
+    if (!saveFile(file, settings.text().toUtf8(), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup).isEmpty())
         throw Error(QStringLiteral("%1 can't be written, so its password stays readable.").arg(file));
 }
 

@@ -14,10 +14,9 @@ const Texts texts("security.lng");
 void writeFile(const QString &name, const QByteArray &content)
 {
     QDir().mkpath(KeyStore::folder());
-    QFile file(KeyStore::folder() + name);
-    if (!file.open(QIODevice::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup)
-        || file.write(content) != content.size() || !file.flush())
-        throw Error(file.fileName() + ": " + file.errorString());
+    const QString file = KeyStore::folder() + name;
+    if (const QString reason = saveFile(file, content, QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup); !reason.isEmpty())
+        throw Error(file + ": " + reason);
 }
 
 QString serialNumberOf(const X509 *certificate)

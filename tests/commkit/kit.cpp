@@ -3,12 +3,15 @@
 #include "commkit/secrets.h"
 #include "commkit/sectionlist.h"
 #include "tests/support/database.h"
+#include "tests/support/edifact.h"
 
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
 #include <QStringEncoder>
+#include <csignal>
+#include <sys/resource.h>
 
 namespace {
 
@@ -129,6 +132,24 @@ TEST_F(KitTest, ALockStaysInItsFolderWhateverItsName)
     EXPECT_TRUE(lock);
     EXPECT_EQ(QDir(ServerBasePath).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
     EXPECT_EQ(QDir(ServerBasePath + "Temp").entryList(QDir::Files).size(), 1);
+}
+
+// As on a full disk: no file may grow beyond ten bytes.
+TEST_F(KitTest, AFileIsSavedWholeOrStaysAsItWas)
+{
+    const QString path = ServerBasePath + "file";
+    EXPECT_EQ(saveFile(path, "before"), "");
+    rlimit usual {};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small {10, usual.rlim_max};
+    const auto signalled = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    const QString reason = saveFile(path, "twenty bytes of text");
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, signalled);
+    EXPECT_NE(reason, "");
+    EXPECT_EQ(contentOf(path), "before");
+    EXPECT_EQ(QDir(ServerBasePath).entryList({"file*"}), QStringList("file"));
 }
 
 }

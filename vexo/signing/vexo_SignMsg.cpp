@@ -14,7 +14,6 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QFile>
-#include <QSaveFile>
 
 namespace {
 
@@ -82,9 +81,8 @@ bool debugMode()
 // On the disk, before the database speaks of it.
 void writeFile(const QString &path, const QByteArray &content)
 {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
-        throw failure("ERR_FILE_NOT_EXIST_AF_ENC", path + " (" + file.errorString() + ")");
+    if (const QString reason = saveFile(path, content); !reason.isEmpty())
+        throw failure("ERR_FILE_NOT_EXIST_AF_ENC", path + " (" + reason + ")");
 }
 
 // A connection that broke at the commit leaves open whether the outbox has the message.

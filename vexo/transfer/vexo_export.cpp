@@ -8,7 +8,6 @@
 #include <QElapsedTimer>
 #include <QGridLayout>
 #include <QPointer>
-#include <QSaveFile>
 
 QPointer<TfrmVexo_Export> frmVexo_Export;
 
@@ -237,10 +236,9 @@ bool TfrmVexo_Export::exportOne(const QString &umr)
     const QByteArray xml = manifestXml(order);
 
     // The file that is there stays whole until the new one is.
-    QSaveFile file(ExportPath + name);
-    file.setDirectWriteFallback(true);
-    if (!file.open(QIODevice::WriteOnly) || file.write(xml) != xml.size() || !file.commit())
-        throw Error(texts("ERR_WRITE", file.fileName(), file.errorString()));
-    log(texts.log("LOG_EXPORT_SUCCESS", umr, file.fileName()), true);
+    const QString file = ExportPath + name;
+    if (const QString reason = saveFile(file, xml); !reason.isEmpty())
+        throw Error(texts("ERR_WRITE", file, reason));
+    log(texts.log("LOG_EXPORT_SUCCESS", umr, file), true);
     return true;
 }

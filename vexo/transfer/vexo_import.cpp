@@ -11,7 +11,6 @@
 #include <QDir>
 #include <QPointer>
 #include <QProgressBar>
-#include <QSaveFile>
 #include <QScopeGuard>
 #include <QStringEncoder>
 #include <QThread>
@@ -123,11 +122,11 @@ void Run::validate()
 
 void Run::writeLog(QString log) const
 {
-    QSaveFile file(ImportPath + m_umr + ".log");
+    const QString file = ImportPath + m_umr + ".log";
     QStringEncoder encode(QStringEncoder::Utf16LE, QStringEncoder::Flag::WriteBom);
     log.replace("\n", "\r\n");
-    if (!file.open(QIODevice::WriteOnly) || file.write(encode(log)) < 0 || !file.commit())
-        report(texts.log("SYS_LOG_ERR", file.fileName(), file.errorString()));
+    if (const QString reason = saveFile(file, encode(log)); !reason.isEmpty())
+        report(texts.log("SYS_LOG_ERR", file, reason));
 }
 
 void Run::sign()

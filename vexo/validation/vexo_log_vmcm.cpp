@@ -10,7 +10,6 @@
 #include <QMenu>
 #include <QPrintDialog>
 #include <QPrinter>
-#include <QSaveFile>
 #include <QTextDocument>
 #include <QToolButton>
 #include <QTreeView>
@@ -143,11 +142,8 @@ QString ValidationLog::file() const
 
 bool ValidationLog::save() const
 {
-    QSaveFile log(file());
-    if (file().isEmpty() || !log.open(QIODevice::WriteOnly))
-        return false;
-    log.write(ValidationResult {.findings = m_model->findings()}.log().toUtf8());
-    return log.commit();
+    return !file().isEmpty()
+        && saveFile(file(), ValidationResult {.findings = m_model->findings()}.log().toUtf8()).isEmpty();
 }
 
 bool ValidationLog::load()

@@ -60,6 +60,7 @@ void import(ManifestFile &file, const QString &user, Findings &findings, const P
     result.sid = file.keys().sid;
     try {
         result.umr = storeManifest(file, replaced, user);
+        result.success = true; // whatever happens to the log
     } catch (const ImportRefusal &refusal) {
         throw ImportRefusal {refusal.key, worded(reading, "UPDATE_ERR", {file.path, refusal.text})};
     }
@@ -131,7 +132,6 @@ ImportResult ImportFile(
                 throw ImportRefusal {"CM_NOT_FOUND", worded(texts, "CM_NOT_FOUND", {path})};
         }
         import(file, user, findings, progress, result);
-        result.success = true;
     } catch (const ImportRefusal &refusal) {
         findings.add(refusal.key, refusal.text);
     } catch (const std::exception &error) {

@@ -75,7 +75,12 @@ void Run::import(const Progress &progress)
     }
     report(texts.log("SYS_IMPORT_SIGN_ERR", m_file));
     fail(result.errorLog);
-    m_boxes << texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", faultsOf(result.errorLog, 8).join("\n"));
+    QString box = texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", faultsOf(result.errorLog, 8).join("\n"));
+    if (m_remains != m_file && QFile::exists(m_remains)) {
+        fail(texts("CORRECT_FILE", m_remains));
+        box += "\n\n" + texts("CORRECT_FILE", m_remains);
+    }
+    m_boxes << box;
 }
 
 // The manifest was stored by a run that was cut short, perhaps before it had removed the file.
@@ -273,7 +278,8 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
             continue;
         const bool well = outcome == Run::Outcome::Done;
         allWell &= well;
-        print(QFileInfo(row.text("FLATFILE")).fileName() + ": " + (well ? run.umr() : faultsOf(run.reason()).join(" ")));
+        const QString result = well ? run.umr() : faultsOf(run.reason()).join(" ");
+        print((QFileInfo(row.text("FLATFILE")).fileName() + ": " + result).simplified());
     }
     return allWell;
 }

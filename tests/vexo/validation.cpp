@@ -2,11 +2,14 @@
 
 #include "tests/support/database.h"
 #include "commkit/common.h"
+#include "commkit/CustDialogs.h"
+#include "vexo/manifest/vexo_main.h"
 #include "vexo/validation/formats.h"
 #include "vexo/validation/tables.h"
 #include "vexo/validation/vexo_log_vmcm.h"
 #include "vexo_comm/vexo_common.h"
 
+#include <QAction>
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
@@ -14,6 +17,7 @@
 #include <QRegularExpression>
 #include <QStringEncoder>
 #include <QTest>
+#include <QTimer>
 #include <QToolButton>
 #include <QTreeView>
 
@@ -311,6 +315,22 @@ TEST_F(ValidationTest, OnlyARunToTheEndCounts)
     EXPECT_NE(failed.failure, "");
     ASSERT_EQ(data.entries.size(), 2);
     EXPECT_TRUE(data.entries.last().startsWith("OPERATION FAILED LOG_VALIDATE_SUCCESS_FAIL 5M0ABCDE00001W"));
+}
+
+// The colleague's own run has set the mark again that his change had taken away.
+TEST_F(ValidationTest, AColleaguesChangeMeanwhileCounts)
+{
+    load("CM");
+    const Where manifest {{"UMR", fixture->key}};
+    TfrmCargoManifest editor(fixture->key.toString());
+    editor.setAttribute(Qt::WA_DeleteOnClose, false);
+    for (const bool changed : {true, false}) {
+        if (changed)
+            QTimer::singleShot(0, [&] { updateData("M_CM", {{"MODIFIEDUID", "U2"}, {"VALIDATING", true}}, manifest); });
+        const MessageAnswers answers {mrOk};
+        editor.findChild<QAction *>("tlbtnValidate")->trigger();
+        EXPECT_EQ(IsGeneralStatus(gsCompleted, selectRow("M_CM", manifest).toInt("STATUS")), !changed);
+    }
 }
 
 TEST_F(ValidationTest, AnImportWaitsForTheUsersRun)

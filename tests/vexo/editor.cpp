@@ -153,9 +153,12 @@ TEST_F(EditorTest, ARecordThatCannotBeReadIsNotShown)
 
 TEST_F(EditorTest, ThePageNeverBelongsToAHiddenNode)
 {
-    openCargoManifest("U")->moveTo(item1);
-    type("dbmShipMarks", "N");
+    openCargoManifest("U");
     auto *tree = frmCargoManifest->findChild<OutlineView *>("VSTree");
+    tree->actions().at(2)->trigger(); // expands all
+    EXPECT_TRUE(tree->isExpanded(static_cast<OutlineModel *>(tree->model())->find(item1.parent())));
+    frmCargoManifest->moveTo(item1);
+    type("dbmShipMarks", "N");
     const auto collapseAll = [&] {
         tree->actions().last()->trigger();
         QCoreApplication::processEvents();

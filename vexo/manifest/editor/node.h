@@ -53,4 +53,8 @@ struct NodePath
     }
     bool operator==(const NodePath &other) const = default;
 };
+inline size_t qHash(const NodePath &path, size_t seed = 0)
+{
+    return qHashRange(path.levels.begin(), path.levels.end(), seed);
+}
 Q_DECLARE_METATYPE(NodePath)

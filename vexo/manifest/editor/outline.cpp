@@ -4,6 +4,7 @@
 
 #include <QAction>
 #include <QPainter>
+#include <QScopeGuard>
 #include <QStyledItemDelegate>
 
 struct OutlineModel::Node
@@ -25,11 +26,14 @@ OutlineModel::OutlineModel(const QString &table, const Where &message, Display d
 
 OutlineModel::~OutlineModel() = default;
 
-std::vector<std::unique_ptr<OutlineModel::Node>> OutlineModel::read(const NodePath &parent, int only) const
+constexpr const char *levels[] = {"L0", "L1", "L2", "L3", "L4", "L5"};
+
+QList<Row> OutlineModel::rowsBelow(const NodePath &parent, int only) const
 {
+    if (m_ahead && only < 0)
+        return m_ahead->value(parent);
     Where children = m_message;
     const int depth = parent.depth();
-    static const char *levels[] = {"L0", "L1", "L2", "L3", "L4", "L5"};
     for (int i = 0; i <= depth; ++i)
         children.is(levels[i], parent[i]);
     if (depth < 0 && only < 0) // named one by one, so that the key leads to them past all records
@@ -38,10 +42,32 @@ std::vector<std::unique_ptr<OutlineModel::Node>> OutlineModel::read(const NodePa
         children.compare(levels[depth + 1], only < 0 ? ">=" : "=", qMax(0, only));
     if (depth + 2 < 6)
         children.is(levels[depth + 2], -1);
+    QList<Row> rows;
+    for (const Row row : selectRows(m_table, children, {}, QString(levels[depth + 1]) + ", CAPTION, HAS_CHILD, LOCK_USR"))
+        rows << row;
+    return rows;
+}
+
+void OutlineModel::readAhead(const std::function<void()> &work)
+{
+    const auto forget = qScopeGuard([this] { m_ahead.reset(); });
+    QHash<NodePath, QList<Row>> children;
+    for (const Row row : selectRows(m_table, m_message)) {
+        NodePath path;
+        for (size_t i = 0; i < path.levels.size(); ++i)
+            path.levels[i] = row.toInt(levels[i]);
+        children[path.parent()] << row;
+    }
+    m_ahead = std::move(children);
+    work();
+}
+
+std::vector<std::unique_ptr<OutlineModel::Node>> OutlineModel::read(const NodePath &parent, int only) const
+{
     std::vector<std::unique_ptr<Node>> nodes;
-    for (const Row row : selectRows(m_table, children, {}, QString(levels[depth + 1]) + ", CAPTION, HAS_CHILD, LOCK_USR")) {
+    for (const Row &row : rowsBelow(parent, only)) {
         auto node = std::make_unique<Node>();
-        node->path = parent.child(row.toInt(levels[depth + 1]));
+        node->path = parent.child(row.toInt(levels[parent.depth() + 1]));
         node->caption = row.text("CAPTION");
         if (m_display(node->path, node->caption).isNull())
             continue;
@@ -125,6 +151,7 @@ void OutlineModel::fetchMore(const QModelIndex &parent)
     Node *node = nodeOf(parent);
     auto children = read(node->path);
     node->read = true;
+    ++m_branches;
     if (children.empty())
         return;
     for (size_t i = 0; i < children.size(); ++i) {
@@ -138,7 +165,10 @@ void OutlineModel::fetchMore(const QModelIndex &parent)
 
 void OutlineModel::refresh()
 {
-    refresh(m_root.get());
+    if (m_branches > 1000)
+        readAhead([this] { refresh(m_root.get()); });
+    else
+        refresh(m_root.get());
 }
 
 void OutlineModel::refreshNode(const NodePath &path)
@@ -297,9 +327,15 @@ OutlineView::OutlineView(QWidget *parent) : QTreeView(parent)
         connect(action, &QAction::triggered, this, run);
         addAction(action);
     };
-    command("CAP_EXPAND", {}, [this] { expandRecursively(currentIndex()); });
+    command("CAP_EXPAND", {}, [this] {
+        if (currentIndex().parent().isValid())
+            expandRecursively(currentIndex());
+        else
+            static_cast<OutlineModel *>(this->model())->readAhead([this] { expandRecursively(currentIndex()); });
+    });
     command("CAP_COLLAPSE", {}, [this] { collapse(currentIndex()); });
-    command("CAP_EXPAND_ALL", QKeySequence("Ctrl++"), &QTreeView::expandAll);
+    command("CAP_EXPAND_ALL", QKeySequence("Ctrl++"),
+        [this] { static_cast<OutlineModel *>(this->model())->readAhead([this] { expandAll(); }); });
     command("CAP_COLLAPSE_ALL", QKeySequence("Ctrl+-"), &QTreeView::collapseAll);
 }
 

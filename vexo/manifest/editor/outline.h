@@ -9,6 +9,7 @@
 #include <QTreeView>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class OutlineModel : public QAbstractItemModel
@@ -28,6 +29,8 @@ public:
     QString caption(const NodePath &path) const; // as stored; empty when the branch wasn't read
     void refresh(); // brings what was read up to date with the table
     void refreshNode(const NodePath &path); // its own texts only
+    // For work that wants very many branches: all are read at once, where each would take a statement of its own.
+    void readAhead(const std::function<void()> &work);
 
     QModelIndex index(int row, int column, const QModelIndex &parent = {}) const override;
     QModelIndex parent(const QModelIndex &index) const override;
@@ -42,6 +45,7 @@ private:
     struct Node;
     Node *nodeOf(const QModelIndex &index) const;
     QModelIndex indexOf(const Node *node) const;
+    QList<Row> rowsBelow(const NodePath &parent, int only) const;
     std::vector<std::unique_ptr<Node>> read(const NodePath &parent, int only = -1) const;
     void refresh(Node *node);
 
@@ -49,6 +53,8 @@ private:
     Where m_message;
     Display m_display;
     std::unique_ptr<Node> m_root;
+    std::optional<QHash<NodePath, QList<Row>>> m_ahead; // children by parent
+    int m_branches = 0; // read so far
 };
 
 class OutlineView : public QTreeView

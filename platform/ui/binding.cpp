@@ -34,6 +34,12 @@ QRegularExpression pictureExpression(const QString &picture)
             .arg(match.captured(1), decimals ? QStringLiteral("(\\.\\d{0,%1})?").arg(decimals) : QString()));
 }
 
+QString singleLine(const QString &text)
+{
+    static const QRegularExpression breaks("\\s*[\\r\\n\\t\\x{2028}\\x{2029}]\\s*");
+    return text.contains(breaks) ? QString(text).replace(breaks, " ").trimmed() : text;
+}
+
 // A number under a picture has at least the picture's decimals: "1.5" reads "1.50".
 static QString padded(const QString &number, const char *picture)
 {
@@ -158,6 +164,8 @@ QString Binding::limited(QString text, int &caret) const
         caret -= int(before.count(breaks));
         return text.remove(breaks);
     }
+    caret = int(singleLine(text.left(caret)).size());
+    text = singleLine(text);
     if (m_spec.upperCase && text.toUpper().size() == text.size())
         text = text.toUpper();
     if (!allows(text)) {

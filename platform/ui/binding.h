@@ -56,5 +56,7 @@ private:
 
 // Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date.
 QDate dateFromText(const QString &text);
+// What is pasted from a table or a letter, without its line breaks and tabs.
+QString singleLine(const QString &text);
 // The texts that a number picture allows, half-typed ones included.
 QRegularExpression pictureExpression(const QString &picture);

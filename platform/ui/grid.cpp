@@ -54,7 +54,7 @@ public:
         if (const auto *box = qobject_cast<QComboBox *>(editor))
             model->setData(index, box->currentIndex() < 0 ? index.data(Qt::EditRole) : box->currentData());
         else if (const auto *edit = qobject_cast<QLineEdit *>(editor))
-            model->setData(index, edit->text());
+            model->setData(index, singleLine(edit->text()));
     }
 };
 

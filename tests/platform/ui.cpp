@@ -67,6 +67,10 @@ TEST_F(FormTest, TypingReachesTheRowAndLoadingIsNoTyping)
     reference->selectAll();
     QTest::keyClicks(reference, "0123456789ABCDE");
     EXPECT_EQ(data.text("MFT_REF_NO"), "0123456789AB");
+    reference->selectAll();
+    QApplication::clipboard()->setText("BL 1\r\n\tA\n");
+    reference->paste();
+    EXPECT_EQ(data.text("MFT_REF_NO"), "BL 1 A");
 
     QTest::mouseClick(control<QWidget>("dbchxEstimate"), Qt::LeftButton, {}, {8, 8});
     EXPECT_EQ(data.text("ACTEST"), "A");
@@ -173,7 +177,10 @@ TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
         QCoreApplication::processEvents();
     };
     grid.setFocus();
-    type("", Qt::Key_Return); // the first row
+    type("", Qt::Key_Return); // starts the first row
+    type("", Qt::Key_Escape); // which goes when nothing is typed
+    EXPECT_TRUE(documents.isEmpty());
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton);
     type("D1", Qt::Key_Return);
     type("", Qt::Key_Down);
     type("D2", Qt::Key_Tab);

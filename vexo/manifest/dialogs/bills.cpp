@@ -70,7 +70,7 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
     m_reference = static_cast<QLineEdit *>(form->control("edtMasterRef"));
     if (air) { // the number of an air waybill is short, and sent as plain characters
         m_reference->setMaxLength(12);
-        m_reference->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\x20-\\x7F]*"), m_reference));
+        m_reference->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\x01-\\x7F]*"), m_reference));
     }
     m_reference->setFocus();
 }

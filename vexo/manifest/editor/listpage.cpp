@@ -123,7 +123,7 @@ QString ListPage::criterion(const CriterionSpec &spec) const
     if (const auto *box = findChild<QComboBox *>(spec.control))
         return box->currentData().toString();
     const auto *edit = findChild<QLineEdit *>(spec.control);
-    return edit ? edit->text() : QString();
+    return edit ? singleLine(edit->text()) : QString();
 }
 
 void ListPage::resetCriteria()

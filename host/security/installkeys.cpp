@@ -15,7 +15,8 @@ void writeFile(const QString &name, const QByteArray &content)
 {
     QDir().mkpath(KeyStore::folder());
     const QString file = KeyStore::folder() + name;
-    if (const QString reason = saveFile(file, content, QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup); !reason.isEmpty())
+    if (const QString reason = saveFile(file, content, QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup);
+        !reason.isEmpty())
         throw Error(file + ": " + reason);
 }
 

@@ -142,8 +142,7 @@ QString ValidationLog::file() const
 
 bool ValidationLog::save() const
 {
-    return !file().isEmpty()
-        && saveFile(file(), ValidationResult {.findings = m_model->findings()}.log().toUtf8()).isEmpty();
+    return !file().isEmpty() && saveFile(file(), ValidationResult {.findings = m_model->findings()}.log().toUtf8()).isEmpty();
 }
 
 bool ValidationLog::load()

@@ -11,6 +11,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QSortFilterProxyModel>
 #include <QTableView>
 #include <QVBoxLayout>
@@ -150,6 +151,7 @@ FolderView::FolderView(QWidget *parent) : QWidget(parent)
     m_list->setShowGrid(false);
     m_list->setAlternatingRowColors(true);
     m_list->setWordWrap(false);
+    m_list->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
     m_list->verticalHeader()->hide();
     m_list->verticalHeader()->setDefaultSectionSize(m_list->fontMetrics().height() + 8);
     m_list->horizontalHeader()->setStretchLastSection(true);
@@ -212,6 +214,7 @@ void FolderView::refresh()
     for (const Row &entry : selection())
         selected << keyOf(entry);
     const int place = m_list->currentIndex().row();
+    const int fromTop = m_list->verticalScrollBar()->value(), fromLeft = m_list->horizontalScrollBar()->value();
     m_model->show(m_folder);
     QItemSelection again;
     for (int i = 0; i < m_sorted->rowCount(); ++i)
@@ -222,6 +225,9 @@ void FolderView::refresh()
     m_list->selectionModel()->select(again, QItemSelectionModel::ClearAndSelect);
     if (again.isEmpty() && m_sorted->rowCount() > 0) // what was selected is gone: go on where it was
         m_list->selectRow(qBound(0, place, m_sorted->rowCount() - 1));
+    // The list is read again at intervals: it must not move under a user who looks through it.
+    m_list->verticalScrollBar()->setValue(fromTop);
+    m_list->horizontalScrollBar()->setValue(fromLeft);
     showDetails();
     emit selectionChanged();
 }

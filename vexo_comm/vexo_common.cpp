@@ -225,6 +225,22 @@ void TVexo_common::ReleaseAbandonedLocks()
         }
 }
 
+// An entry in a message's own list is followed by one in its outline.
+void TVexo_common::ForgetOpenMessages()
+{
+    const QString user = GetUsrID();
+    for (const MessageType &type : messageTypes())
+        for (const Row row : type.outgoing ? selectRows(type.table, Where().isNot("LOCK_USR", "")) : Rows()) {
+            if (!HasLockUsr(row.text("LOCK_USR"), user))
+                continue;
+            for (const Table *table : Catalogue::instance().family(type.family)) {
+                const Where message = Where().is(table->messageKey(), row.value(type.key));
+                for (const Row open : table->has("LOCK_USR") ? selectRows(table->name, Where(message).isNot("LOCK_USR", "")) : Rows())
+                    ChangeLockUsr(table->name, Where(message).is("LOCK_USR", open.text("LOCK_USR")), false);
+            }
+        }
+}
+
 // ---------------------------------------------------------------- government status
 
 QString TVexo_common::GetGovtStatusDesc(int value) const

@@ -61,6 +61,7 @@ public:
     // Locks the message unless it is locked or, when nobody may have it open, in use. False: someone else was first.
     bool TakeTotalLock(const MessageKey &message, bool refuseWhenOpen = true);
     void ReleaseAbandonedLocks(); // those of programs that ended without lifting them
+    void ForgetOpenMessages(); // at the user's start he has none open, whatever an interrupted run left in the lists
 
     // ---- Government status
     bool IsVEXOStatus(TVEXOStatus status, int value) const { return value & status; }

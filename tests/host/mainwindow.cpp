@@ -7,6 +7,7 @@
 
 #include <QAction>
 #include <QLabel>
+#include <QScrollBar>
 #include <QTableView>
 #include <QTreeWidget>
 
@@ -116,11 +117,33 @@ TEST_F(Window, TheTrashGivesBackAndDeletesForGood)
     }
     MessageAnswers answers {mrYes};
     trigger(window, "DELETE");
-    EXPECT_EQ(asked, QStringList({"DELETE_TRASH_MSG|2|EMQU01|||GOVERNMENT|ACME|G1|QY1", "DELETE_TRASH_MSG|1|EMCM01|6M07CLZI100019||ACME|GOVERNMENT||V001"}));
+    EXPECT_EQ(asked,
+        QStringList({"DELETE_TRASH_MSG|2|EMQU01|||GOVERNMENT|ACME|G1|QY1",
+            "DELETE_TRASH_MSG|1|EMCM01|6M07CLZI100019||ACME|GOVERNMENT||V001"}));
 
     data.rights = [](const QString &, Right right) { return right != Right::Delete; };
     list->selectRow(0);
     EXPECT_EQ(enabled(window), QStringList()); // opening takes it out, too
+}
+
+TEST_F(Window, AFolderStaysWhereItIsWhenItIsReadAgain)
+{
+    for (int i = 100; i < 300; ++i) {
+        insertData("MSG_LOG", {{"SID", "ACME"}, {"RID", "GOVERNMENT"}, {"MSG_ID", "EMCM01"}, {"UXR", QString::number(i)}});
+        insertData(
+            "MSG_FLDR", {{"UR", selectRow("MSG_LOG", {{"UXR", QString::number(i)}}).value("UR")}, {"FLDR_CODE", "EMCM01"}});
+    }
+    MainWindow window;
+    window.resize(700, 500);
+    window.show();
+    show(window, "Trash");
+    auto *list = window.folders()->list();
+    list->verticalScrollBar()->setValue(120);
+    list->horizontalScrollBar()->setValue(30);
+    window.folders()->refresh();
+    EXPECT_EQ(list->verticalScrollBar()->value(), 120);
+    EXPECT_EQ(list->horizontalScrollBar()->value(), 30);
+    EXPECT_EQ(list->currentIndex().row(), 0);
 }
 
 TEST_F(Window, TheImportQueueTellsWhyAFileFailed)
@@ -144,5 +167,6 @@ TEST_F(Window, TheOutboxOpensMessagesAndRemovesSignatures)
     MessageAnswers answers {mrYes};
     trigger(window, "OPEN");
     trigger(window, "DELETE");
-    EXPECT_EQ(asked, QStringList({"DIRECT_OPEN_MSG|3||OTHER|7|GOVERNMENT|EMMT01|0|7|EMMT01", "DEL_SIGN|3|EMMT01|||OTHER|GOVERNMENT||7"}));
+    EXPECT_EQ(asked,
+        QStringList({"DIRECT_OPEN_MSG|3||OTHER|7|GOVERNMENT|EMMT01|0|7|EMMT01", "DEL_SIGN|3|EMMT01|||OTHER|GOVERNMENT||7"}));
 }

@@ -238,6 +238,16 @@ TEST_F(ExplorerTest, OneMessageThatStaysDoesNotKeepTheOthers)
     EXPECT_EQ(countRows("MSG_FLDR"), 4);
 }
 
+TEST_F(ExplorerTest, AnInterruptedRunKeepsNothingOpen)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"LOCK_USR", "U2;U1;"}});
+    insertRows("M_TREE", {"UMR", "L0", "CAPTION", "LOCK_USR"}, {{"A1", 1, "General", "U1;"}, {"A1", 2, "Master", "U2;"}});
+    common.ForgetOpenMessages();
+    EXPECT_EQ(manifest().text("LOCK_USR"), "U2;");
+    EXPECT_EQ(countRows("M_TREE", {{"LOCK_USR", "U2;"}}), 1);
+    EXPECT_EQ(countRows("M_TREE", {{"LOCK_USR", "U1;"}}), 0);
+}
+
 TEST_F(ExplorerTest, OneWorkstationAtATimeTakesAMessageOut)
 {
     const MessageKey message {"EMCM01", {"A1"}};
@@ -395,6 +405,11 @@ TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)
     EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q2"}}}));
     grid->sortByColumn(grid->list().columnOf("REF_NO"), Qt::AscendingOrder);
     EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q2"}}}));
+    auto *sort = explorer.findChild<QMenu *>("mntmSort");
+    emit sort->aboutToShow();
+    sort->actions().at(2)->trigger(); // the reference again, the other way round
+    EXPECT_EQ(grid->list().message(0).text("REF_NO"), "Q5");
+    grid->sortByColumn(grid->list().columnOf("REF_NO"), Qt::AscendingOrder);
     // Its successor takes the place of a message that has gone.
     updateData("M_QR", {{"DELETED", true}}, {{"REF_NO", "Q2"}});
     explorer.refresh();

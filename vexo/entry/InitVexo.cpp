@@ -29,6 +29,7 @@ void createExplorer(const QVariantList &arguments)
 {
     if (frmOpenVexoMsg)
         return;
+    aVexo_common->ForgetOpenMessages();
     auto *pane = arguments.value(1).value<QWidget *>();
     frmOpenVexoMsg = new TfrmOpenVexoMsg(pane);
     if (pane && pane->layout())

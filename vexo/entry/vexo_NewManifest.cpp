@@ -10,6 +10,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QShortcut>
 
 QPointer<TfrmNewManifest> frmNewManifest;
 
@@ -50,6 +51,9 @@ TfrmNewManifest::TfrmNewManifest(const NewMessageType &type, QWidget *parent) : 
         box->setPlaceholderText(texts("CAP_CHOOSE"));
         box->setCurrentIndex(-1);
         connect(box, &QComboBox::currentIndexChanged, this, &TfrmNewManifest::updateOK);
+        for (const int key : {Qt::Key_Delete, Qt::Key_Backspace})
+            connect(new QShortcut(key, box, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, box,
+                [box] { box->setCurrentIndex(-1); });
     }
 
     auto *directions = add("lblInOut", new QWidget, "pnlInOut", type.asks.testFlag(Ask::Direction));

@@ -196,7 +196,8 @@ void FolderView::open(const QString &folder)
         return refresh();
     m_folder = folder;
     m_title->setText(texts("CAP_" + folder));
-    m_empty->setText(texts("EMPTY_" + folder));
+    const bool waits = folder == "IMPORT" && !sameText(Host::instance().data->parameter("AUTOMATION", "AUTOIMPORT"), "TRUE");
+    m_empty->setText(waits ? texts("EMPTY_IMPORT_OFF") : texts("EMPTY_" + folder));
     m_model->show(folder);
     for (int i = 0; i < m_model->columns.size(); ++i)
         m_list->setColumnWidth(i, m_model->columns.at(i).width * m_list->fontMetrics().averageCharWidth());

@@ -1,5 +1,6 @@
 #include "platform/ui/form.h"
 #include "platform/ui/flowgrid.h"
+#include "platform/ui/icons.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -18,9 +19,8 @@ namespace {
 void redden(QWidget *widget, bool red)
 {
     QPalette palette;
-    const bool dark = palette.color(QPalette::Window).lightness() < 128;
     if (red)
-        palette.setColor(QPalette::WindowText, dark ? QColor(255, 128, 128) : QColor(192, 0, 0));
+        palette.setColor(QPalette::WindowText, warningColour());
     widget->setPalette(palette);
 }
 

@@ -26,10 +26,19 @@ void addDrawn(QIcon &icon, const QByteArray &drawing, QIcon::Mode mode)
 
 }
 
+bool isDark()
+{
+    return QGuiApplication::palette().color(QPalette::Window).lightness() < 128;
+}
+
+QColor warningColour()
+{
+    return isDark() ? QColor(255, 128, 128) : QColor(192, 0, 0);
+}
+
 QIcon icon(const QString &name)
 {
-    const QPalette palette = QGuiApplication::palette();
-    const bool dark = palette.color(QPalette::Window).lightness() < 128;
+    const bool dark = isDark();
     static QHash<QString, QIcon> drawn;
     QIcon &icon = drawn[name + (dark ? "*" : "")];
     QFile file(":/data/icons/" + name + ".svg");
@@ -41,7 +50,8 @@ QIcon icon(const QString &name)
     addDrawn(icon, drawing, QIcon::Normal);
     // On a selected row the drawing takes the colour of the row's text.
     static const QRegularExpression colours("#[0-9a-f]{6}");
-    addDrawn(icon, QString::fromUtf8(drawing).replace(colours, palette.color(QPalette::HighlightedText).name()).toUtf8(),
+    addDrawn(icon,
+        QString::fromUtf8(drawing).replace(colours, QGuiApplication::palette().color(QPalette::HighlightedText).name()).toUtf8(),
         QIcon::Selected);
     return icon;
 }

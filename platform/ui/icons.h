@@ -4,3 +4,6 @@
 #include <QIcon>
 
 QIcon icon(const QString &name); // "open" is data/icons/open.svg; an unknown name gives an empty icon
+
+bool isDark(); // the desktop's palette
+QColor warningColour(); // of texts, on either palette; never without a sign or a word

@@ -13,7 +13,6 @@
 namespace {
 
 constexpr int signSize = 16, gap = 4;
-constexpr QColor overdueColour(0xd3, 0x48, 0x48); // readable on light and dark
 
 class CellPainter : public QStyledItemDelegate
 {
@@ -61,7 +60,7 @@ protected:
             option->text = option->fontMetrics.elidedText(option->text, Qt::ElideRight, room);
         }
         if (cell.overdue)
-            option->palette.setColor(QPalette::Text, overdueColour);
+            option->palette.setColor(QPalette::Text, warningColour());
     }
 
 private:

@@ -12,6 +12,7 @@ QString usualDataFolder(); // ~/.local/share/ovra
 //   dbsvr.ini    section DB: "IP address", "Port", "User", "Password", "Database"; section SECURITY: "Key file"
 //   ovra.key     encrypts the passwords that must be read back, unless "Key file" names another one
 //   Lang/ Temp/ Work/  a site's own texts, locks, and messages while they are built
+//   Import/ Export/    manifest files, unless the table SERVICES names other folders
 void openDataFolder(const QString &path);
 
 // The server of a dbsvr.ini; none when it has no section DB. Its values may stand there in the clear:

@@ -59,13 +59,6 @@ void fillDemo()
     }
     for (const Row &manifest : selectRows("M_CM"))
         BuildManifestTree(manifest.text("UMR"));
-    QDir(ServerBasePath).mkpath("Import/Failed");
-    QDir(ServerBasePath).mkpath("Export");
-    updateData("SERVICES",
-        {{"IMPORT_DIR", ServerBasePath + "Import/"}, {"EXPORT_DIR", ServerBasePath + "Export/"},
-            {"ERROR_DIR", ServerBasePath + "Import/Failed/"}},
-        {{"SRVC_ID", "VEXO"}});
-    updateData("SYSTEM_PARAM", {{"PARAMS", "TRUE"}}, {{"SECTION_ID", "AUTOMATION"}, {"IDENT", "AUTOIMPORT"}});
     makeKeys();
     t.commit();
 }

@@ -1,5 +1,6 @@
 #include "vexo_comm/vexo_common.h"
 
+#include <QDir>
 #include <QRegularExpression>
 #include <QSettings>
 
@@ -75,6 +76,8 @@ void TVexo_common::ReadImportParam()
     const Row service = selectRow("SERVICES", {{"SRVC_ID", "VEXO"}});
     const auto folder = [&](const char *column) {
         QString path = service.text(column).replace('\\', '/');
+        if (!path.isEmpty() && QDir::isRelativePath(path)) // to the data folder, which each workstation has its own way to
+            path.prepend(ServerBasePath);
         return path.isEmpty() || path.endsWith('/') ? path : path + "/";
     };
     ImportPath = folder("IMPORT_DIR");

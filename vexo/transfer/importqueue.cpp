@@ -89,7 +89,9 @@ bool isUnattended()
 
 Lock importLock(const QString &file)
 {
-    const QByteArray name = QCryptographicHash::hash(file.toLower().toUtf8(), QCryptographicHash::Sha1).toHex();
+    // Each workstation may have its own way to the folder.
+    const QByteArray name =
+        QCryptographicHash::hash(QFileInfo(file).fileName().toLower().toUtf8(), QCryptographicHash::Sha1).toHex();
     return Lock::take("IMPORT_" + QString::fromLatin1(name.left(16)), 1);
 }
 

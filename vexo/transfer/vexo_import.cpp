@@ -167,11 +167,11 @@ Run::Outcome Run::start(const Progress &progress)
         return Outcome::NotNow;
     // Another workstation may have had the file since it was chosen.
     const Row entry = selectRow("IMPORT_Q", {{"FLATFILE", m_file}});
-    if (entry.toInt("STATUS") == importFailed || (!entry.exists() && !QFile::exists(m_file)))
-        return Outcome::NotNow;
     const bool stored = !entry.text("UMR").isEmpty();
-    if (!stored && QFile::exists(m_file) && isBeingWritten(QFileInfo(m_file))) {
-        deleteData("IMPORT_Q", {{"FLATFILE", m_file}}); // until the next look into the folder
+    if (entry.toInt("STATUS") == importFailed)
+        return Outcome::NotNow;
+    if (!stored && (!QFile::exists(m_file) || isBeingWritten(QFileInfo(m_file)))) {
+        deleteData("IMPORT_Q", {{"FLATFILE", m_file}}); // the next look into the folder finds it again, if it is there
         return Outcome::NotNow;
     }
     running = true;

@@ -318,6 +318,12 @@ TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
     const Rows containers = selectRows("M_CNTNR", key.where());
     ASSERT_EQ(containers.size(), 1);
     EXPECT_EQ(containers.first().text("CNTNR_NO"), "FOR LATER");
+
+    frmCargoManifest->moveTo({Master, 2});
+    QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+    EXPECT_TRUE(frmCargoManifest->deleteRecord());
+    QCoreApplication::processEvents();
+    EXPECT_EQ(frmCargoManifest->node(), bills); // and not the next bill
 }
 
 TEST_F(EditorTest, ABillThatLacksConsignmentsHasNoFolderToGoTo)

@@ -292,7 +292,7 @@ public:
     {
         if (open)
             return QItemSelectionModel::setCurrentIndex(index, command);
-        if (!index.isValid() || index == currentIndex())
+        if (!index.isValid() || index == currentIndex() || removing)
             return;
         const NodePath wanted = static_cast<OutlineModel *>(m_view->model())->path(index);
         QMetaObject::invokeMethod(
@@ -308,7 +308,7 @@ public:
         if (open)
             QItemSelectionModel::select(selection, command);
     }
-    bool open = false;
+    bool open = false, removing = false;
 
 private:
     OutlineView *m_view;
@@ -347,6 +347,14 @@ void OutlineView::setModel(QAbstractItemModel *model)
     setSelectionModel(m_selection);
     if (old)
         old->deleteLater();
+}
+
+// The editor says where to go from a node that is gone; the user didn't ask for its neighbour.
+void OutlineView::rowsAboutToBeRemoved(const QModelIndex &parent, int start, int end)
+{
+    m_selection->removing = true;
+    QTreeView::rowsAboutToBeRemoved(parent, start, end);
+    m_selection->removing = false;
 }
 
 void OutlineView::show(const QModelIndex &index)

@@ -69,6 +69,9 @@ signals:
     // The user wants to go there; nothing has moved yet. It comes from the event loop, so a question may follow.
     void moveAsked(const NodePath &node);
 
+protected:
+    void rowsAboutToBeRemoved(const QModelIndex &parent, int start, int end) override;
+
 private:
     class Selection;
     Selection *m_selection = nullptr;

@@ -14,9 +14,9 @@ namespace {
 
 const Texts texts("vexo_openform.lng");
 
-void openManifest(const MessageKey &message, bool isNew)
+void openManifest(const MessageKey &message, bool)
 {
-    openCargoManifest(message.values.first().toString(), isNew);
+    openCargoManifest(message.values.first().toString());
 }
 
 const QList<MessageWindow> &windows()

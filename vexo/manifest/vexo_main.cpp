@@ -323,7 +323,7 @@ void TfrmCargoManifest::closed()
     emit left();
 }
 
-TfrmCargoManifest *openCargoManifest(const QString &umr, bool)
+TfrmCargoManifest *openCargoManifest(const QString &umr)
 {
     if (frmCargoManifest && !sameText(frmCargoManifest->umr(), umr) && !frmCargoManifest->close())
         return nullptr;

@@ -62,4 +62,4 @@ extern QPointer<TfrmCargoManifest> frmCargoManifest;
 
 // Opens a manifest of the list. Another one that is open is closed first, which may ask and may be refused: then the answer
 // is null, as for a manifest that doesn't exist. Hold the lock "EMCM_" + UMR around the call.
-TfrmCargoManifest *openCargoManifest(const QString &umr, bool isNew = false);
+TfrmCargoManifest *openCargoManifest(const QString &umr);

@@ -111,12 +111,6 @@ QModelIndex OutlineModel::find(const NodePath &path)
     return at;
 }
 
-QString OutlineModel::caption(const NodePath &path) const
-{
-    const QModelIndex at = const_cast<OutlineModel *>(this)->find(path);
-    return at.isValid() ? nodeOf(at)->caption : QString();
-}
-
 QModelIndex OutlineModel::index(int row, int column, const QModelIndex &parent) const
 {
     const Node *node = nodeOf(parent);

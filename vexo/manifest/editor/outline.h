@@ -26,7 +26,6 @@ public:
 
     NodePath path(const QModelIndex &index) const;
     QModelIndex find(const NodePath &path); // reads the branches on the way; invalid when there is no such node
-    QString caption(const NodePath &path) const; // as stored; empty when the branch wasn't read
     void refresh(); // brings what was read up to date with the table
     void refreshNode(const NodePath &path); // its own texts only
     // For work that wants very many branches: all are read at once, where each would take a statement of its own.

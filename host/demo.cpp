@@ -47,16 +47,8 @@ void fillDemo()
         return;
     Transaction t;
     const QDir data(":/data/demo");
-    for (const QString &name : data.entryList({"*.txt"}, QDir::Files, QDir::Name)) {
-        QFile file(data.filePath(name));
-        if (!file.open(QIODevice::ReadOnly))
-            throw Error(QStringLiteral("%1 can't be read.").arg(name));
-        try {
-            writeRecords(QString::fromUtf8(file.readAll()));
-        } catch (const Error &error) {
-            throw Error(name + ": " + error.text());
-        }
-    }
+    for (const QString &name : data.entryList({"*.txt"}, QDir::Files, QDir::Name))
+        writeRecordsFile(data.filePath(name));
     for (const Row &manifest : selectRows("M_CM"))
         BuildManifestTree(manifest.text("UMR"));
     makeKeys();

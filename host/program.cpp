@@ -10,6 +10,7 @@
 #include "host/mainwindow.h"
 #include "host/security/installkeys.h"
 #include "host/security/keystore.h"
+#include "platform/data/records.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -90,13 +91,15 @@ void createFirstUser()
     createUser(user, password);
 }
 
-int setUp(const QString &folder, bool demo, const QStringList &)
+int setUp(const QString &folder, bool demo, const QStringList &files)
 {
     protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
     Encrypt("-"); // a damaged key file shows now, not when a message must be signed
     const int added = setUpDatabase();
     if (demo)
         fillDemo();
+    for (const QString &file : files)
+        writeRecordsFile(file);
     if (!hasUsers() && (!demo || loginFromEnvironment().isGiven()))
         createFirstUser();
     std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready";
@@ -208,7 +211,8 @@ struct CommandLine
     int (*run)(const QString &folder, bool demo, const QStringList &arguments);
 };
 constexpr CommandLine commandLines[] {
-    {"setup", "[setup]", "Create or upgrade the data folder and its database.", 0, 0, setUp},
+    {"setup", "[setup FILE...]",
+        "Create or upgrade the data folder and its database, and write the rows of the files, such as your company's.", 0, 99, setUp},
     {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, 0,
         importFiles},
     {"install", "[install FILE NAME]",

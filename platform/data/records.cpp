@@ -1,6 +1,7 @@
 #include "platform/data/records.h"
 #include "platform/data/routines.h"
 
+#include <QFile>
 #include <QRegularExpression>
 
 namespace {
@@ -26,6 +27,16 @@ QVariant valueOf(const QString &text, Type type)
             return QDateTime(QDate::currentDate().addDays(match.captured(1).toInt()),
                 match.captured(2).isEmpty() ? QTime(0, 0) : QTime::fromString(match.captured(2), "HH:mm"));
     return valueFromText(QString(text).replace("\\n", "\n"), type);
+}
+
+template <typename Work>
+auto inLine(int line, Work work)
+{
+    try {
+        return work();
+    } catch (const Error &error) {
+        throw Error(QStringLiteral("Line %1: %2").arg(line).arg(error.text()));
+    }
 }
 
 struct Parser
@@ -57,19 +68,19 @@ struct Parser
             ++at;
             const auto match = parts.match(line.mid(here));
             const QString name = match.captured(1), value = match.captured(2);
-            try {
-                if (value.isEmpty()) {
-                    Record child {&Catalogue::instance().table(name)};
-                    read(here, child);
-                    owner.children.push_back(std::move(child));
-                } else if (!owner.table) {
-                    throw Error(QStringLiteral("%1 stands outside of a row.").arg(name));
-                } else {
+            if (value.isEmpty()) {
+                Record child {inLine(at, [&] { return &Catalogue::instance().table(name); })};
+                read(here, child);
+                owner.children.push_back(std::move(child));
+            } else {
+                owner.fields << inLine(at, [&] {
+                    if (!owner.table)
+                        throw Error(QStringLiteral("%1 stands outside of a row.").arg(name));
+                    if (!owner.table->has(name))
+                        throw Error(QStringLiteral("%1 has no column %2.").arg(owner.table->name, name));
                     const Column &column = owner.table->column(name);
-                    owner.fields << qMakePair(column.name, valueOf(value, column.type));
-                }
-            } catch (const Error &error) {
-                throw Error(QStringLiteral("Line %1: %2").arg(at).arg(error.text()));
+                    return qMakePair(column.name, valueOf(value, column.type));
+                });
             }
         }
     }
@@ -135,4 +146,16 @@ int writeRecords(const QString &text)
     const int rows = write(all, {});
     t.commit();
     return rows;
+}
+
+int writeRecordsFile(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
+        throw Error(QStringLiteral("%1 can't be read.").arg(path));
+    try {
+        return writeRecords(QString::fromUtf8(file.readAll()));
+    } catch (const Error &error) {
+        throw Error(path + ": " + error.text());
+    }
 }

@@ -16,3 +16,4 @@
 // are given by the order. Dates may be counted from today; "\n" in a text is a line break; "#" begins a comment line.
 // A row whose key is there already is changed. Everything is written in one transaction. Returns the number of rows.
 int writeRecords(const QString &text);
+int writeRecordsFile(const QString &path); // in UTF-8; an Error names the file

@@ -54,7 +54,7 @@ TEST_F(Records, ChangesARowThatIsThereAndWritesNothingAfterAFault)
             writeRecords(text);
             ADD_FAILURE() << text;
         } catch (const Error &error) {
-            EXPECT_TRUE(error.text().startsWith(fault)) << error.what();
+            EXPECT_TRUE(error.text().startsWith(fault) && error.text().count("Line") == 1) << error.what();
         }
         EXPECT_EQ(countRows("CMPY"), 1);
     }

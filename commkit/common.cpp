@@ -4,7 +4,6 @@
 
 #include <QDir>
 #include <QFile>
-#include <QRandomGenerator>
 #include <QSaveFile>
 #include <cmath>
 
@@ -192,12 +191,19 @@ QString saveFile(const QString &path, const QByteArray &content, QFile::Permissi
     return saved ? QString() : file.errorString();
 }
 
-QString GetTemporaryFile(const QString &folder, const QString &prefix, const QString &extension)
+// In base 36: month, day, hour, the second of the hour in three digits, the try in two.
+QString GetTemporaryFile(const QString &folder, const QString &extension)
 {
     QDir().mkpath(folder);
-    for (int tries = 0; tries < 1000; ++tries) {
-        const QString name = prefix + base36(QRandomGenerator::global()->bounded(60466176), 5) + extension;
-        QFile file(QDir(folder).filePath(name));
+    const QDir place(folder);
+    for (int attempt = 1; attempt <= 1001; ++attempt) {
+        const QDateTime now = QDateTime::currentDateTime();
+        const QTime time = now.time();
+        const QString name = mod36(now.date().month()) + mod36(now.date().day()) + mod36(time.hour())
+            + base36(time.minute() * 60 + time.second(), 3) + base36(attempt, 2);
+        if (!place.entryList({name + ".*"}, QDir::Files).isEmpty())
+            continue; // files that belong together differ in their extension only
+        QFile file(place.filePath(name + extension));
         if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
             return file.fileName();
     }

@@ -89,5 +89,5 @@ QString MyTextOutOrgText(const QString &marked); // without its colour and style
 
 // Writes the file whole, or leaves what was there and returns the reason.
 QString saveFile(const QString &path, const QByteArray &content, QFile::Permissions permissions = {});
-// Creates the file exclusively and returns its path: <folder><prefix>NNNNN<extension>.
-QString GetTemporaryFile(const QString &folder, const QString &prefix, const QString &extension);
+// Creates an empty file named after the moment and returns its path. Two workstations never get the same one.
+QString GetTemporaryFile(const QString &folder, const QString &extension);

@@ -1,9 +1,9 @@
 #include "commkit/secrets.h"
+#include "commkit/common.h"
 #include "platform/data/error.h"
 
 #include <QByteArray>
 #include <QFile>
-#include <QSaveFile>
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
@@ -113,10 +113,8 @@ bool createKeyFile(const QString &path)
 {
     if (QFile::exists(path))
         return false;
-    QSaveFile file(path); // nobody must find half a key
-    const QByteArray bytes = randomBytes(32);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size()
-        || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup) || !file.commit())
-        throw Error(QStringLiteral("The key file %1 can't be written.").arg(path));
+    if (const QString reason = saveFile(path, randomBytes(32), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup);
+        !reason.isEmpty())
+        throw Error(QStringLiteral("The key file %1 can't be written: %2").arg(path, reason));
     return true;
 }

@@ -9,6 +9,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QStringEncoder>
 #include <csignal>
 #include <sys/resource.h>
@@ -88,6 +89,15 @@ TEST_F(KitTest, NumbersAndCheckCharacters)
     EXPECT_EQ(Modulus11("0000000000000"), 'B');
     EXPECT_EQ(Modulus11("6M07CLZI10001"), '3');
     EXPECT_EQ(Modulus36("6M07CLZI10001"), '9');
+}
+
+TEST_F(KitTest, TemporaryFilesAreNamedAfterTheMoment)
+{
+    static const QRegularExpression name("^[1-9A-C][1-9A-V][0-9A-N][0-2][0-9A-Z]{2}0[12]$");
+    const QString flat = GetTemporaryFile(WorkPath, ".AP"), sealed = GetTemporaryFile(WorkPath, ".EDI");
+    for (const QString &file : {flat, sealed})
+        EXPECT_TRUE(QFile::exists(file) && name.match(QFileInfo(file).baseName()).hasMatch()) << file.toStdString();
+    EXPECT_NE(QFileInfo(flat).baseName(), QFileInfo(sealed).baseName());
 }
 
 TEST_F(KitTest, SecretsAreReadBackOnlyUnchanged)

@@ -133,7 +133,7 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
             .progress = step,
             .debugFolder = debug ? WorkPath : QString()});
 
-    const QString file = GetTemporaryFile(WorkPath, {}, ".MSG");
+    const QString file = GetTemporaryFile(WorkPath, ".MSG");
     try {
         step();
         const QByteArray content =

@@ -370,7 +370,7 @@ void TVexo_common::GetCmpyData(const QString &SID)
     adsCMPY_VEXO.open("CMPY_VEXO", {{"SID", SID}});
 }
 
-QString TVexo_common::GetEMMADetails(const Row &header, bool sysLang) const
+QString TVexo_common::GetEMMADetailsFromDataSet(const Row &header, bool sysLang) const
 {
     const QString &language = sysLang ? gsSysLang : gsUserLang;
     const auto filled = [&](const char *key, const QVariant &argument) { return texts.in(language, key, {argument}); };
@@ -397,7 +397,7 @@ QString TVexo_common::GetEMMADetails(const Row &header, bool sysLang) const
 QString TVexo_common::GetEMMADetailsFromURNo(int UR, bool sysLang) const
 {
     const Row entry = selectRow("MSG_LOG", {{"UR", UR}});
-    return GetEMMADetails(selectRow("DELTA_CM", {{"ID", entry.text("REF_NO").toInt()}}), sysLang);
+    return GetEMMADetailsFromDataSet(selectRow("DELTA_CM", {{"ID", entry.text("REF_NO").toInt()}}), sysLang);
 }
 
 QString GetDateTime(const QVariant &moment)

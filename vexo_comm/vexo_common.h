@@ -89,7 +89,7 @@ public:
     void GetCmpyData(const QString &SID); // opens adsCMPY and adsCMPY_VEXO on the company
 
     // ---- One line that names an empty-container or deletion-of-bill message
-    QString GetEMMADetails(const Row &deltaHeader, bool sysLang = false) const;
+    QString GetEMMADetailsFromDataSet(const Row &deltaHeader, bool sysLang = false) const;
     QString GetEMMADetailsFromURNo(int UR, bool sysLang = false) const;
 
     // Copies a message's rows to the history when the customs service has acknowledged it; a manifest then moves on to its

@@ -49,7 +49,7 @@ QStringList manifestLines(const Row &row)
 
 QStringList deltaLines(const Row &row)
 {
-    const QString details = aVexo_common->GetEMMADetails(row);
+    const QString details = aVexo_common->GetEMMADetailsFromDataSet(row);
     return {details.mid(qMax<qsizetype>(0, details.indexOf(texts("CAP_CARRIER_BR1")))).chopped(1)};
 }
 
@@ -151,7 +151,7 @@ QString messageName(const QString &messageType, const Row &header, bool sysLang)
 {
     const MessageType &type = ::messageType(messageType);
     if (QLatin1String(type.family) == QLatin1String("delta"))
-        return aVexo_common->GetEMMADetails(header, sysLang);
+        return aVexo_common->GetEMMADetailsFromDataSet(header, sysLang);
     return QStringLiteral("%1 (%2 : %3)")
         .arg(aVexo_common->GetMsgName(messageType, sysLang), aVexo_common->GetRefKeyDesc(messageType, sysLang),
             header.text(type.reference));

@@ -69,7 +69,7 @@ OutboxTexts receiptTexts(const MessageKey &, const Row &header)
 OutboxTexts amendmentTexts(const MessageKey &message, const Row &header)
 {
     const bool deletion = message.type == "EMDL01";
-    QString details = aVexo_common->GetEMMADetails(header, true);
+    QString details = aVexo_common->GetEMMADetailsFromDataSet(header, true);
     const QString behindSender = texts.log("STR_OB_SUBJ_MT_REMOVE_SID");
     if (const qsizetype at = details.indexOf(behindSender); at > 0)
         details.remove(0, at);
@@ -118,7 +118,7 @@ QString messageSubject(const MessageKey &message, const Row &header, const QStri
 {
     const SigningType &type = signingType(message.type);
     if (type.outboxTexts == amendmentTexts)
-        return aVexo_common->GetEMMADetails(header, sameText(language, gsSysLang));
+        return aVexo_common->GetEMMADetailsFromDataSet(header, sameText(language, gsSysLang));
     return texts.in(language, type.subject, valuesOf(header, type.subjectBy));
 }
 

@@ -129,7 +129,7 @@ QString DialogContext::table(const char *name) const
 QVariantList logWords(const MessageKey &message)
 {
     if (message.type == "EMMT01")
-        return {aVexo_common->GetEMMADetails(selectRow("DELTA_CM", message.where()), true)};
+        return {aVexo_common->GetEMMADetailsFromDataSet(selectRow("DELTA_CM", message.where()), true)};
     return {aVexo_common->GetMsgName(message.type, true), aVexo_common->GetRefKeyDesc(message.type, true), message.text()};
 }
 

@@ -1,5 +1,6 @@
 #include "vexo/entry/InitVexo.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/guard.h"
 #include "vexo/entry/msgopen.h"
 #include "vexo/entry/msgtrash.h"
 #include "vexo/entry/vexo_openform.h"
@@ -29,7 +30,7 @@ void createExplorer(const QVariantList &arguments)
 {
     if (frmOpenVexoMsg)
         return;
-    aVexo_common->ForgetOpenMessages();
+    guarded([] { aVexo_common->ForgetOpenMessages(); }); // who can't write may still read
     auto *pane = arguments.value(1).value<QWidget *>();
     frmOpenVexoMsg = new TfrmOpenVexoMsg(pane);
     if (pane && pane->layout())

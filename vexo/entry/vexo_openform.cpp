@@ -19,6 +19,7 @@
 #include <QProgressDialog>
 #include <QStackedWidget>
 #include <QVBoxLayout>
+#include <limits>
 
 QPointer<TfrmOpenVexoMsg> frmOpenVexoMsg;
 
@@ -334,6 +335,8 @@ void TfrmOpenVexoMsg::deleteSelected()
     const MessageType &type = ::messageType(messageType());
     QProgressDialog progress(texts("CAP_DELETING"), texts("CAP_STOP"), 0, int(messages.size()), this);
     progress.setWindowModality(Qt::WindowModal);
+    // At once or never: its own timer might lay it over a box that waits for the user.
+    progress.setMinimumDuration(messages.size() < 100 ? std::numeric_limits<int>::max() : 0);
     Rights rights;
     QStringList refused;
     TMsgDlgType box = mtInformation;
@@ -343,10 +346,12 @@ void TfrmOpenVexoMsg::deleteSelected()
         if (progress.wasCanceled() || failures == 2)
             break;
         const QString name = messageName(message.type, selectRow(type.table, message.where()));
+        // Another workstation that deletes the same messages is either done with this one or has yet to look at it.
+        const Lock lock = Lock::take(message.type.left(4) + "_DEL_" + message.text());
         if (const Refusal *reason = refusal(Act::Delete, type, MessageState::now(message), rights)) {
             refused << texts(reason->key, name);
             box = reason->box;
-        } else if (const Lock lock = Lock::take(message.type.left(4) + "_DEL_" + message.text())) {
+        } else if (lock) {
             failures = DelMsgFromMsgFolder(message) ? 0 : failures + 1;
         } else {
             refused << texts("MSG_CANT_DEL", name);

@@ -96,7 +96,7 @@ void openDataFolder(const QString &path)
     if (const QFileInfo place(folder.path()); !place.isDir() || !place.isWritable())
         throw Error(QStringLiteral("The data folder %1 can't be written to. Ask for write access to it and all in it.")
                         .arg(folder.path()));
-    for (const char *part : {"Lang", "Temp", "Work", "Import/Failed", "Export"})
+    for (const char *part : {"Lang", "Temp", "Work", "Import", "Import/Failed", "Export"})
         if (!folder.exists(part) && folder.mkdir(part))
             shareLike(folder.path(), folder.filePath(part));
     ServerPath = ServerBasePath = LocalPath = folder.path() + "/";

@@ -89,7 +89,7 @@ QSqlQuery Connection::prepare(const QString &sql)
         return query;
     if (reconnect(query.lastError()))
         return prepare(sql);
-    throw Error(reason(query.lastError()) + "\n" + sql);
+    throw Error(reason(query.lastError()), sql);
 }
 
 void Connection::execute(QSqlQuery &query, const QVariantList &values)
@@ -97,7 +97,7 @@ void Connection::execute(QSqlQuery &query, const QVariantList &values)
     for (int i = 0; i < values.size(); ++i)
         query.bindValue(i, boundValue(values.at(i)));
     if (!query.exec())
-        throw Error(reason(query.lastError()) + "\n" + query.lastQuery());
+        throw Error(reason(query.lastError()), query.lastQuery());
 }
 
 QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
@@ -116,7 +116,7 @@ QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
     // Only what changes nothing may be tried twice.
     if ((sql.startsWith("SELECT") || sql.startsWith("BEGIN")) && reconnect(query.lastError()))
         return run(sql);
-    throw Error(reason(query.lastError()) + "\n" + sql);
+    throw Error(reason(query.lastError()), sql);
 }
 
 Rows Connection::read(const QString &sql, const QVariantList &values, const QStringList &tables)

@@ -1,4 +1,4 @@
-// The program's one exception: a text that can be shown to the user.
+// The program's one exception: a text that can be shown to the user, and for the developer's eye what() adds the detail.
 #pragma once
 
 #include <QString>
@@ -7,7 +7,8 @@
 class Error : public std::exception
 {
 public:
-    explicit Error(const QString &text) : m_text(text), m_bytes(text.toUtf8()) { }
+    explicit Error(const QString &text, const QString &detail = {})
+        : m_text(text), m_bytes((detail.isEmpty() ? text : text + "\n" + detail).toUtf8()) { }
 
     const QString &text() const { return m_text; }
     const char *what() const noexcept override { return m_bytes.constData(); }

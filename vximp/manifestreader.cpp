@@ -83,13 +83,6 @@ QVariant stored(const QString &value, const ManifestAttribute &attribute, const 
     }
 }
 
-QString withoutTrailingBlanks(QString text)
-{
-    while (text.endsWith(' '))
-        text.chop(1);
-    return text;
-}
-
 class Reader
 {
 public:

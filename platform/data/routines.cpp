@@ -43,10 +43,7 @@ QVariant stored(const Column &column, const QVariant &value)
 {
     if (column.type != Type::Text)
         return value;
-    QString text = value.toString();
-    if (column.key)
-        while (text.endsWith(' '))
-            text.chop(1);
+    const QString text = column.key ? withoutTrailingBlanks(value.toString()) : value.toString();
     return text.isEmpty() ? (column.key ? QVariant(QString("")) : QVariant()) : QVariant(text);
 }
 

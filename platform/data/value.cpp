@@ -106,12 +106,17 @@ QVariant boundValue(const QVariant &value)
     }
 }
 
-QString foldKey(const QString &text)
+QString withoutTrailingBlanks(const QString &text)
 {
     qsizetype end = text.size();
     while (end > 0 && text.at(end - 1) == ' ')
         --end;
-    return text.left(end).toCaseFolded();
+    return text.left(end);
+}
+
+QString foldKey(const QString &text)
+{
+    return withoutTrailingBlanks(text).toCaseFolded();
 }
 
 bool sameText(const QString &a, const QString &b)

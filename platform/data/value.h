@@ -27,6 +27,7 @@ QString decimalText(double number);
 QString foldKey(const QString &text);
 bool sameText(const QString &a, const QString &b);
 
+QString withoutTrailingBlanks(const QString &text);
 // Strips characters up to U+0020 at both ends; an ideographic space is content.
 QString strip(const QString &text);
 inline bool isBlank(const QString &text)

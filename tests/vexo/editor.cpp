@@ -309,8 +309,8 @@ TEST_F(EditorTest, RecordsThatOthersWorkInStayWhenTheRestIsDeleted)
 TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
 {
     insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"U", "USED"}, {"U", "FOR LATER"}});
-    insertData("M_EQPT",
-        {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"EQPT_ID", 1}, {"CONTAINER_NO", "used"}});
+    insertData(
+        "M_EQPT", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"EQPT_ID", 1}, {"CONTAINER_NO", "used"}});
     openCargoManifest("U")->moveTo(item1);
     QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
     EXPECT_TRUE(frmCargoManifest->deleteRecord());

@@ -67,9 +67,7 @@ void markAmended(RecordPage &page)
 
 void trim(DataSet &rows, const QString &column)
 {
-    QString text = rows.text(column);
-    while (text.endsWith(' '))
-        text.chop(1);
+    const QString text = withoutTrailingBlanks(rows.text(column));
     if (text != rows.text(column))
         rows.setText(column, text);
 }

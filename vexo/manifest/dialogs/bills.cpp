@@ -77,9 +77,7 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
 
 void TfrmMstrKey::accept()
 {
-    QString reference = m_reference->text();
-    while (reference.endsWith(' '))
-        reference.chop(1);
+    const QString reference = withoutTrailingBlanks(m_reference->text());
     m_bill.setText("MASTER_REF", reference);
     try {
         if (reference.isEmpty())

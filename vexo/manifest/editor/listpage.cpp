@@ -64,7 +64,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
             for (const int key : {Qt::Key_Return, Qt::Key_Enter})
                 new QShortcut(key, box, this, &ListPage::search, Qt::WidgetShortcut);
             for (const int key : {Qt::Key_Delete, Qt::Key_Backspace})
-                new QShortcut(key, box, [box] { box->setCurrentIndex(0); }, Qt::WidgetShortcut);
+                new QShortcut(
+                    key, box, [box] { box->setCurrentIndex(0); }, Qt::WidgetShortcut);
             control = box;
         } else {
             auto *edit = new QLineEdit(cell);

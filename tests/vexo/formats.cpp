@@ -8,10 +8,11 @@ namespace {
 
 TEST(FormatsTest, PicturesTakeWhatFitsWhole)
 {
-    struct {
+    struct
+    {
         const char *picture;
         QStringList fits, fails;
-    } const cases[]{
+    } const cases[] {
         {"9(2)v99", {"", "+", ".", "12.34", "-1", ".5", "99.99", "12."},
             {"123", "1.234", "1,5", "|5", "1e+05", "12.34\n", "1.2.3"}},
         {"9(13)v99", {"1234567890123.99"}, {"12345678901234"}},

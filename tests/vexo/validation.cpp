@@ -1,6 +1,7 @@
 // Each case of validation_cases.txt is a manifest, changed, and the log that it must give.
 
 #include "tests/support/database.h"
+#include "tests/support/edifact.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "vexo/manifest/vexo_main.h"
@@ -22,12 +23,6 @@
 #include <QTreeView>
 
 namespace {
-
-QString contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-}
 
 // A sound message of each type: what the cases change. Rows get the message's key by themselves.
 struct Fixture
@@ -116,7 +111,7 @@ protected:
             QString echo;
             static const QRegularExpression placeholder("%[sd]");
             for (const QString &line :
-                contentOf(QStringLiteral(SOURCE_DIR "/data/lang/en/") + name).split('\n', Qt::SkipEmptyParts)) {
+                QString(contentOf(QStringLiteral(SOURCE_DIR "/data/lang/en/") + name)).split('\n', Qt::SkipEmptyParts)) {
                 echo += line.section('=', 0, 0) + "=" + line.section('=', 0, 0);
                 for (auto it = placeholder.globalMatch(line); it.hasNext();)
                     echo += " " + it.next().captured();
@@ -193,7 +188,8 @@ TEST_F(ValidationTest, CasesGiveTheirLog)
 {
     registrationRule = [](const QString &number) { return !number.startsWith("999"); };
     int cases = 0;
-    for (const QString &part : contentOf(SOURCE_DIR "/tests/vexo/validation_cases.txt").split("\n\n", Qt::SkipEmptyParts)) {
+    for (const QString &part :
+        QString(contentOf(SOURCE_DIR "/tests/vexo/validation_cases.txt")).split("\n\n", Qt::SkipEmptyParts)) {
         QStringList lines = part.split('\n', Qt::SkipEmptyParts);
         lines.removeIf([](const QString &line) { return line.startsWith("//"); });
         if (lines.isEmpty())

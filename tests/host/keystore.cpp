@@ -48,7 +48,7 @@ QString errorOf(F work)
 
 }
 
-TEST_F(KeyStoreTest, signsAsOpensslVerifies)
+TEST_F(KeyStoreTest, OpensslVerifiesSignatures)
 {
     KeyIssuer issuer;
     const KeyEntry key = issuer.signingKey("ACME", "Ann Lee", "pass \xc3\xa9");
@@ -75,7 +75,7 @@ TEST_F(KeyStoreTest, signsAsOpensslVerifies)
     EXPECT_EQ(openssl({"dgst", "-sha256", "-verify", "public", "-signature", "signature", "content"}), "Verified OK\n");
 }
 
-TEST_F(KeyStoreTest, encryptsForTheReceiverAlone)
+TEST_F(KeyStoreTest, OnlyTheReceiverCanDecrypt)
 {
     KeyIssuer issuer;
     const QString customs = issuer.customs("Customs, Sea & Air");
@@ -89,7 +89,7 @@ TEST_F(KeyStoreTest, encryptsForTheReceiverAlone)
     EXPECT_TRUE(openssl({"cms", "-cmsout", "-print", "-in", "message"}).contains("aes-256-cbc"));
 }
 
-TEST_F(KeyStoreTest, refusesReceiversThatCantBeTrusted)
+TEST_F(KeyStoreTest, ReceiversThatCannotBeTrustedAreRefused)
 {
     const auto refusal = [&](const QString &receiver) {
         return errorOf([&] { store.encrypt(content, {.receiver = receiver}); });
@@ -111,7 +111,7 @@ TEST_F(KeyStoreTest, refusesReceiversThatCantBeTrusted)
     EXPECT_TRUE(refusal("").startsWith("There is no certificate"));
 }
 
-TEST_F(KeyStoreTest, opensNothingButSoundKeys)
+TEST_F(KeyStoreTest, OnlySoundKeysOpen)
 {
     KeyIssuer issuer;
     const KeyEntry expired = issuer.signingKey("ACME", "Ann", "p", -1), damaged = issuer.signingKey("ACME", "Bob", "p");

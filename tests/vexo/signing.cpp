@@ -385,7 +385,7 @@ TEST_F(SigningTest, SigningAgainReplacesTheOldSignature)
     EXPECT_EQ(inOutbox(), "4");
 }
 
-TEST_F(SigningTest, WhatChangesMeanwhileIsntFiled)
+TEST_F(SigningTest, WhatChangesMeanwhileIsNotFiled)
 {
     MessageAnswers answers;
     const MessageKey message = manifest("A1");

@@ -74,16 +74,6 @@ KeyEntry enter(X509 *certificate, const char *purpose, const QString &company, c
     return entry;
 }
 
-// Changes the row, or makes it.
-void store(const QString &table, const Fields &key, const Fields &fields)
-{
-    Where same;
-    for (const auto &[column, value] : key)
-        same.is(column, value);
-    if (updateData(table, fields, same) == 0)
-        insertData(table, key + fields);
-}
-
 }
 
 void installAuthority(const QByteArray &bytes, const QString &code)
@@ -92,10 +82,10 @@ void installAuthority(const QByteArray &bytes, const QString &code)
     const QString file = "CA_" + serialNumberOf(certificate.get()) + ".pem";
     writeFile(file, bytes);
     Transaction transaction;
-    const bool known = countRows("CA_INFO", {{"CAID", code}}) > 0;
-    store("CA_INFO", {{"CAID", code}}, {{"DN", subjectOf(certificate.get())}, {"FILENAME", file}});
-    if (!known)
-        store("CA_INFO", {{"CAID", code}}, {{"CANAME", nameEntry(X509_get_subject_name(certificate.get()), NID_commonName)}});
+    const Fields own {{"DN", subjectOf(certificate.get())}, {"FILENAME", file}};
+    if (updateData("CA_INFO", own, {{"CAID", code}}) == 0)
+        insertData("CA_INFO",
+            own + Fields {{"CAID", code}, {"CANAME", nameEntry(X509_get_subject_name(certificate.get()), NID_commonName)}});
     transaction.commit();
 }
 
@@ -111,7 +101,8 @@ QString installCustoms(const QByteArray &bytes)
 {
     const Certificate certificate = certificateFrom(bytes);
     const KeyEntry entry = enter(certificate.get(), "RECEIVE", {}, bytes, ".pem");
-    store("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}, {{"CERTDN", entry.subject}});
+    if (updateData("EMAILS", {{"CERTDN", entry.subject}}, {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}) == 0)
+        insertData("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}, {"CERTDN", entry.subject}});
     return entry.subject;
 }
 

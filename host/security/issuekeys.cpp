@@ -92,10 +92,9 @@ QString KeyIssuer::customs(const QString &name, int days)
     const QString subject = installCustoms(pem(issued.certificate.get()));
     const Bio out(BIO_new(BIO_s_mem()));
     require(PEM_write_bio_PrivateKey(out.get(), issued.key.get(), nullptr, nullptr, 0, nullptr, nullptr) == 1);
-    QFile file(KeyStore::folder() + "customs.key");
-    if (!file.open(QIODevice::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)
-        || file.write(contentOf(out.get())) < 0 || !file.flush())
-        throw Error(file.errorString());
+    const QString file = KeyStore::folder() + "customs.key";
+    if (const QString reason = saveFile(file, contentOf(out.get()), QFile::ReadOwner | QFile::WriteOwner); !reason.isEmpty())
+        throw Error(file + ": " + reason);
     return subject;
 }
 

@@ -12,4 +12,12 @@ class QWidget;
 void applyCaptions(QWidget *window, const QString &form);
 void applyCaptions(QWidget *window);
 
+// Gives a new control the name that its caption is found by: layout->addWidget(named("lblTotal", new QLabel)).
+template <typename Control>
+Control *named(const char *name, Control *control)
+{
+    control->setObjectName(name);
+    return control;
+}
+
 QString tipOf(const QAction &action, const QString &text = {}); // the text, or the caption, with the action's shortcut

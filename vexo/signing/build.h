@@ -41,6 +41,7 @@ struct Interchange
     QByteArray text;
     QString sender; // the company whose message it is
     int sequence = 0; // the message sequence number that went into the interchange
+    bool inParts = false; // a manifest, translated part by part: its file ends with a line break
 };
 
 // A message that could not be built. text() says why to the user, `log` to the system log; both name the step that failed.

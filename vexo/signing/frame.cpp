@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QFile>
+#include <QScopeGuard>
 
 // The messages that leave the house, one line each.
 struct Outgoing
@@ -38,15 +39,13 @@ Interchange buildInterchange(const MessageKey &message, const EnvelopeData &enve
         throw BuildError(1, message.type, message.type);
 
     Frame frame(*type, message, envelope);
+    const auto kept = qScopeGuard([&] { frame.keepForDebugging(); }); // above all when it fails
     try {
         type->write(frame);
-        frame.keepForDebugging();
         return frame.finished();
     } catch (const BuildError &) {
-        frame.keepForDebugging();
         throw;
     } catch (const std::exception &error) {
-        frame.keepForDebugging();
         throw frame.failure(QString::fromUtf8(error.what()));
     }
 }
@@ -68,6 +67,7 @@ void Frame::open(const Row &header)
     if (!header.exists())
         stop();
     const bool parts = m_type.signaturePart;
+    m_interchange.inParts = parts;
     m_interchange.sender = header.text("SID");
     m_interchange.sequence = header.toInt("SEQUENCE");
 

@@ -1,7 +1,5 @@
 #include "vexo/signing/signature.h"
 
-#include <QList>
-
 namespace {
 
 constexpr char terminator = '\'', release = '?';

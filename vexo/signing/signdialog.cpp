@@ -21,13 +21,6 @@ namespace {
 const Texts texts("vexo_SignMsg.lng");
 const QString lastKey = QStringLiteral("Signing/"); // a company may have several; most users sign with one
 
-template <typename T>
-T *named(const char *name, T *widget)
-{
-    widget->setObjectName(name);
-    return widget;
-}
-
 // The holder's name from "UID=...,CN=Ann Lee"; the whole text when there is none.
 QString holderOf(const KeyEntry &key)
 {
@@ -95,11 +88,11 @@ SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *pare
     m_cancel->setObjectName("btnCancel");
     m_sign->setDefault(true);
     auto *layout = new QVBoxLayout(this);
-    layout->addWidget(wrapped("lblIntro"));
+    layout->addWidget(m_intro = wrapped("lblIntro"));
     layout->addWidget(m_pages, 1);
     layout->addWidget(buttons);
     applyCaptions(this);
-    findChild<QLabel *>("lblIntro")->setText(texts("SIGN_INTRO", m_messages));
+    m_intro->setText(texts("SIGN_INTRO", m_messages));
     connect(m_sign, &QPushButton::clicked, this, &SignDialog::sign);
     connect(m_cancel, &QPushButton::clicked, this, &SignDialog::reject);
     if (!m_lines.isEmpty())
@@ -159,7 +152,7 @@ void SignDialog::sign()
         QSettings().setValue(lastKey + line.company, line.key->currentData());
         line.passPhrase->setText({}); // clear() would keep it for Undo
     }
-    findChild<QLabel *>("lblIntro")->hide();
+    m_intro->hide();
     m_sign->hide();
     m_cancel->setFocus();
     m_pages->setCurrentIndex(1);

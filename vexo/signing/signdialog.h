@@ -5,7 +5,7 @@
 
 #include <QDialog>
 #include <QEventLoop>
-#include <QHash>
+#include <map>
 
 class QComboBox;
 class QGridLayout;
@@ -60,7 +60,7 @@ private:
     QEventLoop m_asking;
     bool m_cancelled = false;
     QStackedWidget *m_pages;
-    QLabel *m_problem, *m_problemIcon, *m_message, *m_subject, *m_result;
+    QLabel *m_intro, *m_problem, *m_problemIcon, *m_message, *m_subject, *m_result;
     QProgressBar *m_progress;
     QListWidget *m_failures;
     QPushButton *m_sign, *m_cancel;

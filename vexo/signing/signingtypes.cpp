@@ -80,13 +80,13 @@ OutboxTexts amendmentTexts(const MessageKey &message, const Row &header)
 
 // clang-format off
 constexpr SigningType types[] {
-    // code     progress counts                     parts  in use              by              mail subject     by              related  reference     sent   declares
-    {"EMCM01", {"M_MASTER", "M_CNSGNT"},            true,  "MSG_CM_LOCKED",    "UMR",          "STR_CM_SUBJ",    "UMR",          "UMR",   "MFT_REF_NO", true,  true,  manifestTexts},
-    {"EMMT01", {"DELTA_MASTER", "DELTA_CNSGNT"},    true,  "MSG_MT_LOCKED",    "UMR",          "STR_MT_SUBJ",    "UMR,VERSION",  "UMR",   "ID",         false, true,  amendmentTexts},
-    {"EMDL01", {"DELTA_MASTER"},                    true,  "MSG_DELBL_LOCKED", "UMR",          "STR_BELBL_SUBJ", "UMR,VERSION",  "UMR",   "ID",         false, true,  amendmentTexts},
-    {"EMCI01", {},                                  false, "MSG_CI_LOCKED",    "SID,SEQUENCE", "STR_CI_SUBJ",    "SID,SEQUENCE", "",      "SEQUENCE",   false, true,  carrierTexts},
-    {"EMQR01", {},                                  false, "MSG_QR_LOCKED",    "REF_NO",       "STR_QR_SUBJ",    "REF_NO",       "UMR",   "REF_NO",     false, true,  responseTexts},
-    {"EMDR01", {},                                  false, "MSG_ACKDR_LOCKED", "REF_NO",       "STR_ACKDR_SUBJ", "REF_NO",       "",      "REF_NO",     false, false, receiptTexts},
+    // code     progress counts                     in use              by              mail subject     by              related  reference     sent   declares
+    {"EMCM01", {"M_MASTER", "M_CNSGNT"},            "MSG_CM_LOCKED",    "UMR",          "STR_CM_SUBJ",    "UMR",          "UMR",   "MFT_REF_NO", true,  true,  manifestTexts},
+    {"EMMT01", {"DELTA_MASTER", "DELTA_CNSGNT"},    "MSG_MT_LOCKED",    "UMR",          "STR_MT_SUBJ",    "UMR,VERSION",  "UMR",   "ID",         false, true,  amendmentTexts},
+    {"EMDL01", {"DELTA_MASTER"},                    "MSG_DELBL_LOCKED", "UMR",          "STR_BELBL_SUBJ", "UMR,VERSION",  "UMR",   "ID",         false, true,  amendmentTexts},
+    {"EMCI01", {},                                  "MSG_CI_LOCKED",    "SID,SEQUENCE", "STR_CI_SUBJ",    "SID,SEQUENCE", "",      "SEQUENCE",   false, true,  carrierTexts},
+    {"EMQR01", {},                                  "MSG_QR_LOCKED",    "REF_NO",       "STR_QR_SUBJ",    "REF_NO",       "UMR",   "REF_NO",     false, true,  responseTexts},
+    {"EMDR01", {},                                  "MSG_ACKDR_LOCKED", "REF_NO",       "STR_ACKDR_SUBJ", "REF_NO",       "",      "REF_NO",     false, false, receiptTexts},
 };
 // clang-format on
 

@@ -13,7 +13,6 @@ struct SigningType
 {
     const char *code;
     const char *counted[2]; // tables whose rows each make a step of the progress
-    bool inParts; // the interchange ends with a line break
     const char *inUse; // what the user is told when someone else has the message,
     const char *inUseBy; // and the columns that the text names
     const char *subject; // names the message in a mail,

@@ -14,6 +14,7 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -22,19 +23,10 @@ constexpr int stepsOfMessage = 20;
 
 // One run at a time: the event loop turns while messages are signed, and the import queue may wake up in it.
 bool running = false;
-struct Running
-{
-    Running() { running = true; }
-    ~Running() { running = false; }
-};
 
 void log(const QString &text, bool success, const char *category = "SECURITY")
 {
-    try {
-        Host::instance().data->log(text, "VEXO", category, success);
-    } catch (const Error &error) { // what was done stays done
-        qWarning("%s: %s", qPrintable(text), error.what());
-    }
+    Host::instance().data->log(text, "VEXO", category, success);
 }
 
 struct Entry
@@ -96,7 +88,7 @@ bool mayBeFiled(const QString &company, const QString &reference)
 }
 
 // The signed interchange. In debug mode what was signed, and the result, stay beside the message's file.
-QByteArray signInterchange(const Interchange &interchange, bool inParts, const OpenedKey &key, const QString &debugBase)
+QByteArray signInterchange(const Interchange &interchange, const OpenedKey &key, const QString &debugBase)
 {
     const QByteArray content = signedPart(interchange.text);
     if (content.isEmpty())
@@ -104,7 +96,7 @@ QByteArray signInterchange(const Interchange &interchange, bool inParts, const O
     QByteArray result = withSignature(interchange.text, key.sign(content).toLatin1());
     if (result.isEmpty())
         throw failure("ERR_NO_SIGNATURE");
-    if (inParts)
+    if (interchange.inParts)
         result += "\r\n";
     if (!debugBase.isEmpty()) {
         writeFile(debugBase + ".D", content);
@@ -136,8 +128,7 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
     const QString file = GetTemporaryFile(WorkPath, ".MSG");
     try {
         step();
-        const QByteArray content =
-            signInterchange(interchange, signingType(entry.message.type).inParts, *key.key, debug ? file.chopped(4) : QString());
+        const QByteArray content = signInterchange(interchange, *key.key, debug ? file.chopped(4) : QString());
         step();
         const Row receiver = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}});
         if (receiver.text("CERTDN").isEmpty())
@@ -362,7 +353,7 @@ void runUnattended(SignResult &result)
     };
     if (running)
         return refuse(texts("MSG_RUNNING"));
-    const Running guard;
+    const QScopedValueRollback guard(running, true);
     try {
         const std::optional<Entry> entry = take(result);
         if (!entry)
@@ -397,7 +388,7 @@ QList<SignResult> signMessages(const QList<MessageKey> &messages, QWidget *paren
         MessageDlgC(texts("MSG_RUNNING"), mtInformation);
         return results;
     }
-    const Running guard;
+    const QScopedValueRollback guard(running, true);
     guarded([&] { runAttended(results, parent); });
     guarded(refreshViews);
     return results;

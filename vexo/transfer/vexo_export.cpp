@@ -23,13 +23,6 @@ constexpr struct
     {"chkbox_Store", Part::Stores}, {"chkbox_HouseFwdr", Part::HouseBills}, {"chkbox_Remarks", Part::Remarks},
     {"chkbox_Trmnl", Part::Terminals}};
 
-template <typename W>
-W *named(const char *name, W *widget)
-{
-    widget->setObjectName(name);
-    return widget;
-}
-
 QString FormatOrdinal(int number)
 {
     const int last = number / 10 % 10 == 1 ? 0 : number % 10;

@@ -190,8 +190,7 @@ QString ChkEnglish(const QString &text)
 
 QString ChkUnicode(const QString &text)
 {
-    const CharacterMap &map = characters();
-    return offending(text, [&map](QChar c) { return map.allowed.test(c.unicode()); });
+    return offending(text, ValidChar);
 }
 
 QString ChkContactNo(const QString &text)

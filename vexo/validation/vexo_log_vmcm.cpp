@@ -4,10 +4,10 @@
 #include "platform/ui/icons.h"
 #include "vexo/validation/findingsmodel.h"
 
+#include <QAction>
 #include <QFile>
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QMenu>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QTextDocument>
@@ -97,8 +97,6 @@ ValidationLog::ValidationLog(LogKind kind, const QString &reference, QWidget *ed
     applyCaptions(this, "frmLogvmcm");
     setTitle();
 }
-
-ValidationLog::~ValidationLog() = default;
 
 void ValidationLog::closeEvent(QCloseEvent *event)
 {

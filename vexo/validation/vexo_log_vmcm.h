@@ -25,7 +25,6 @@ class ValidationLog : public QDockWidget
 public:
     // The reference names the message in the title and on paper.
     ValidationLog(LogKind kind, const QString &reference, QWidget *editor);
-    ~ValidationLog() override;
 
     void setFindings(const QList<Finding> &findings);
     // "validLog" and "validLogMT" in this workstation's folder; the other kinds aren't kept. What is read back has no

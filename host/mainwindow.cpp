@@ -126,10 +126,10 @@ void MainWindow::buildCommands()
             const QString code = type.code;
             QAction *action = create->addAction(icon(type.tag), names(code));
             action->setObjectName("mntmNew" + QString(type.tag));
-            action->setEnabled(hasService("VEXO") && code == "EMCM01"); // the module enables what else it can write
-            action->setToolTip(action->isEnabled() ? names(code) : texts("WHY_NEW"));
             connect(action, &QAction::triggered, this, [this, code] { this->create(code); });
             m_items.insert(action->objectName(), action);
+            // The module enables what else it can write.
+            setMenuItem(action->objectName(), true, hasService("VEXO") && code == "EMCM01");
         }
     create->actions().first()->setShortcut(QKeySequence::New);
     bar->addAction(create->menuAction());
@@ -253,12 +253,11 @@ void MainWindow::setEnabledCommands(Commands commands)
 void MainWindow::showCommands()
 {
     setStatusText(listPane, m_listText);
-    const QString folder = showsFolder() ? "_" + node() : QString();
     const Commands enabled = showsFolder() ? m_folders->enabledCommands() : m_enabled;
     for (const CommandRow &row : commandRows) {
         QAction *action = m_commands.value(int(row.command));
         const auto text = [&](const QString &kind) {
-            const QString own = texts(kind + row.name + folder); // a folder may have another word for it
+            const QString own = texts(kind + row.name + "_" + node()); // a folder or a list may have another word for it
             return own.isEmpty() ? texts(kind + row.name) : own;
         };
         const bool on = enabled.testFlag(row.command);
@@ -282,7 +281,7 @@ void MainWindow::setMenuItem(const QString &name, bool shown, bool enabled)
     if (QAction *action = m_items.value(key.replace("pmtm", "mntm"))) {
         action->setVisible(shown);
         action->setEnabled(enabled);
-        action->setToolTip(enabled ? action->text() : texts("WHY_NEW"));
+        action->setToolTip(enabled ? action->text() : texts(key == "mntmNewCM" ? "WHY_NEW_CM" : "WHY_NEW"));
     }
 }
 

@@ -4,6 +4,7 @@
 #include "platform/data/records.h"
 #include "platform/data/routines.h"
 #include "tests/support/database.h"
+#include "vexo/entry/msgopen.h"
 
 #include <QAction>
 #include <QLabel>
@@ -93,6 +94,26 @@ TEST_F(Window, AsksTheModuleForTheListOfTheNodeChosen)
     EXPECT_EQ(asked, QStringList());
     trigger(window, "FIND");
     EXPECT_EQ(asked, QStringList("FIND_CLICK"));
+}
+
+TEST_F(Window, DisabledCommandsSayWhatTheProgramCannotDoYet)
+{
+    MainWindow window;
+    const auto isMissing = [&](const char *name) {
+        return window.findChild<QAction *>(QString("mntm") + name)->toolTip().contains("the program can't", Qt::CaseInsensitive);
+    };
+    for (const MessageType &type : messageTypes()) {
+        window.locate(type.code);
+        EXPECT_EQ(isMissing("OPEN"), !canOpen(type.code)) << type.code;
+        EXPECT_TRUE(isMissing("PRINT") && isMissing("FIND")) << type.code;
+    }
+    for (const char *folder : {"OUTBOX", "TRASH", "IMPORT"}) {
+        window.locate(folder);
+        EXPECT_TRUE(isMissing("PRINT") && isMissing("FIND") && !isMissing("OPEN")) << folder;
+    }
+    EXPECT_TRUE(isMissing("NewMT"));
+    window.setMenuItem("mntmNewCM", true, false); // where manifests are only handed in as files
+    EXPECT_FALSE(isMissing("NewCM"));
 }
 
 TEST_F(Window, TheTrashGivesBackAndDeletesForGood)

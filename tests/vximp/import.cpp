@@ -214,7 +214,7 @@ TEST_F(ImportTest, AnAmendmentHappensWholeOrNotAtAll)
     EXPECT_EQ(selectRow("M_CARGO", {}).text("GOOD_DESC"), "NEW");
 }
 
-TEST_F(ImportTest, SingleRules)
+TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)
 {
     const QString bill = "<Master masterRefNo=\"A\"><Consign%1/></Master>",
                   item = "<Master><Consign><Cargo%1/></Consign></Master>";

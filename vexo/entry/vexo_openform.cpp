@@ -60,6 +60,16 @@ QStringList columnsOf(const QString &messageType, const QString &field)
     return {field};
 }
 
+// Else the user has been told why not.
+bool mayPass(Act act, const MessageKey &message, const MessageState &state, Rights &rights)
+{
+    const MessageType &type = messageType(message.type);
+    const Refusal *reason = refusal(act, type, state, rights);
+    if (reason)
+        MessageDlgC(texts(reason->key, messageName(message.type, selectRow(type.table, message.where()))), reason->box);
+    return !reason;
+}
+
 }
 
 TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
@@ -366,21 +376,12 @@ void TfrmOpenVexoMsg::deleteSelected()
         MessageDlgC(refused.join('\n'), box);
 }
 
-bool TfrmOpenVexoMsg::mayPass(Act act, const MessageKey &message) const
-{
-    Rights rights;
-    const MessageType &type = ::messageType(message.type);
-    const Refusal *reason = refusal(act, type, MessageState::now(message), rights);
-    if (reason)
-        MessageDlgC(texts(reason->key, messageName(messageType(), selectRow(type.table, message.where()))), reason->box);
-    return !reason;
-}
-
 void TfrmOpenVexoMsg::exportSelected()
 {
+    Rights rights;
     QStringList umrs;
     for (const MessageKey &message : selected()) {
-        if (!mayPass(Act::Export, message))
+        if (!mayPass(Act::Export, message, MessageState::now(message), rights))
             return;
         umrs << message.text();
     }
@@ -390,8 +391,9 @@ void TfrmOpenVexoMsg::exportSelected()
 
 void TfrmOpenVexoMsg::loadSelected()
 {
+    Rights rights;
     const QList<MessageKey> messages = selected();
-    if (messages.size() == 1 && mayPass(Act::Load, messages.first()))
+    if (messages.size() == 1 && mayPass(Act::Load, messages.first(), MessageState::now(messages.first()), rights))
         loadFromFile(messages.first().text(), window());
     refresh();
 }
@@ -401,15 +403,12 @@ void TfrmOpenVexoMsg::signSelected()
     const QList<MessageKey> messages = selected();
     if (messages.isEmpty())
         return;
-    const MessageType &type = ::messageType(messageType());
     Rights rights;
     bool signedBefore = false;
     for (const MessageKey &message : messages) {
         const MessageState state = MessageState::now(message);
-        if (const Refusal *reason = refusal(Act::Sign, type, state, rights)) {
-            MessageDlgC(texts(reason->key, messageName(messageType(), selectRow(type.table, message.where()))), reason->box);
+        if (!mayPass(Act::Sign, message, state, rights))
             return refresh();
-        }
         signedBefore |= IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status);
     }
     // The old signatures go when the new ones are there: a message that waits in the outbox stays there until then.

@@ -42,7 +42,6 @@ private:
     void buildSortMenu();
     void popUp(const QPoint &at);
     void OnSelectedStatusChange();
-    bool mayPass(Act act, const MessageKey &message) const; // else the user has been told why not
     bool confirmDelete(const QList<MessageKey> &messages) const;
 
     Commands m_commands; // that the selection allows

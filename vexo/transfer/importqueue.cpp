@@ -47,7 +47,7 @@ void recoverQueue()
         else
             settleFailedImport(file, QFile::exists(failed) ? failed : QFileInfo(file).fileName(), texts("INTERRUPTED"));
     }
-    for (const Row &row : ownRows(Where {{"UMR", ""}}.in("STATUS", {2, importWaiting})))
+    for (const Row &row : ownRows(Where {{"UMR", ""}}.in("STATUS", {importReady, importWaiting})))
         if (!QFile::exists(row.text("FLATFILE")))
             deleteData("IMPORT_Q", {{"FLATFILE", row.text("FLATFILE")}});
 }
@@ -149,11 +149,9 @@ void settleFailedImport(const QString &file, const QString &remains, const QStri
     transaction.commit();
 }
 
-void DeleteImportMsg(const QString &file, const QString &reason, bool success)
+void DeleteImportMsg(const QString &file)
 {
     try {
-        if (!success)
-            return settleFailedImport(file, failedFilePath(file), reason);
         const Row row = selectRow("IMPORT_Q", {{"FLATFILE", file}});
         const int status = row.toInt("STATUS");
         const bool exists = QFile::exists(file);
@@ -163,7 +161,7 @@ void DeleteImportMsg(const QString &file, const QString &reason, bool success)
             deleteData("IMPORT_Q", {{"FLATFILE", file}});
         } else if (status == importRunning) {
             MessageDlgC(texts("MSG_PROCESSING", file), mtInformation);
-        } else if ((status == 2 || status == importWaiting) && exists) {
+        } else if ((status == importReady || status == importWaiting) && exists) {
             if (!liesInImportFolder(file) || !QFile::remove(file))
                 throw Error(texts("CANT_DELETE"));
             Host::instance().data->log(texts.log("SYS_DEL_FILE", file), "VEXO", "IMPORT", true);

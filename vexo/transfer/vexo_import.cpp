@@ -270,8 +270,8 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
 
     const bool sign = sameText(Host::instance().data->parameter("AUTOMATION", "AUTOSIGN"), "TRUE");
     bool allWell = true;
-    for (const Row row :
-        selectRows("IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {2, importWaiting}), "PREPARE_DATE, FLATFILE")) {
+    for (const Row row : selectRows(
+             "IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting}), "PREPARE_DATE, FLATFILE")) {
         Run run(row.text("FLATFILE"), aVexo_common->GetUsrID(), sign);
         const Run::Outcome outcome = run.start({});
         if (outcome == Run::Outcome::NotNow)

@@ -8,8 +8,9 @@
 
 class QProgressBar;
 
-// States of a row of IMPORT_Q. Once imported or refused, a file's row goes or tells why.
-enum ImportStatus { importRunning = 1, importWaiting = 3, importFailed = 4 };
+// States of a row of IMPORT_Q. Once imported or refused, a file's row goes or tells why. Nothing here writes importReady,
+// but a stored queue may hold it: such a file waits, too.
+enum ImportStatus { importRunning = 1, importReady = 2, importWaiting = 3, importFailed = 4 };
 
 // Records the new files of the import folder, and takes up again what a crash left half done.
 void UpdateImportQ();
@@ -17,8 +18,8 @@ void UpdateImportQ();
 // Imports one recorded file as soon as the event loop is free; `done` becomes true when all is over, the row included.
 void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progress, bool sign, bool *done);
 
-// Takes a file out of the queue for the user, or (with a reason) marks it as failed.
-void DeleteImportMsg(const QString &file, const QString &reason = {}, bool success = true);
+// Takes a file out of the queue for the user.
+void DeleteImportMsg(const QString &file);
 
 // The whole queue without a screen: one line for each file, "name: reference" or "name: reason". True when all went well.
 bool runImportQueue(const std::function<void(const QString &line)> &print);

@@ -8,7 +8,6 @@
 
 #include <QCoreApplication>
 #include <QDialog>
-
 #include <QFileInfo>
 #include <QLabel>
 #include <QProgressBar>

@@ -48,6 +48,10 @@ protected:
         tree->setCurrentIndex(static_cast<OutlineModel *>(tree->model())->find(node));
         QCoreApplication::processEvents();
     }
+    static void acceptNextDialog()
+    {
+        QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+    }
     template <class T = RecordPage>
     T &page()
     {
@@ -297,7 +301,7 @@ TEST_F(EditorTest, RecordsThatOthersWorkInStayWhenTheRestIsDeleted)
     updateData("M_TREE", {{"LOCK_USR", "U2;"}}, outlineRow(key, item1));
     data.entries.clear();
     MessageAnswers answers {mrOk};
-    QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+    acceptNextDialog();
     EXPECT_TRUE(frmCargoManifest->deleteRecords(0, {1, 2, 3}));
     EXPECT_EQ(answers.messages().size(), 1);
     EXPECT_TRUE(data.entries.first().contains("1,2"));
@@ -312,7 +316,7 @@ TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
     insertData(
         "M_EQPT", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"EQPT_ID", 1}, {"CONTAINER_NO", "used"}});
     openCargoManifest("U")->moveTo(item1);
-    QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+    acceptNextDialog();
     EXPECT_TRUE(frmCargoManifest->deleteRecord());
     EXPECT_EQ(countRows("M_CARGO", key.where()), 0);
     const Rows containers = selectRows("M_CNTNR", key.where());
@@ -320,7 +324,7 @@ TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
     EXPECT_EQ(containers.first().text("CNTNR_NO"), "FOR LATER");
 
     frmCargoManifest->moveTo({Master, 2});
-    QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+    acceptNextDialog();
     EXPECT_TRUE(frmCargoManifest->deleteRecord());
     QCoreApplication::processEvents();
     EXPECT_EQ(frmCargoManifest->node(), bills); // and not the next bill
@@ -473,15 +477,20 @@ TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
 
 // ---- Rules that need no window
 
-TEST(ManifestRules, StoresAreDeclaredForSomeVoyages)
+static Row headerOf(const Fields &values)
 {
     const Table &table = Catalogue::instance().table("M_CM");
-    const auto sections = [&](const char *statement, const char *mode, const char *bound, bool held, bool loaded) {
-        QVariantList header(table.columns.size());
-        for (const auto &[column, value] : std::initializer_list<std::pair<const char *, QVariant>> {{"STATEMENT", statement},
-                 {"TXPRT_MODE", mode}, {"IO_BOUND", bound}, {"STORE_HELD_DECLARE", held}, {"STORE_LOAD_DECLARE", loaded}})
-            header[table.indexOf(column)] = value;
-        return storeSections(Rows(table, {header}).first());
+    QVariantList header(table.columns.size());
+    for (const auto &[column, value] : values)
+        header[table.indexOf(column)] = value;
+    return Rows(table, {header}).first();
+}
+
+TEST(ManifestRules, StoresAreDeclaredForSomeVoyages)
+{
+    const auto sections = [](const char *statement, const char *mode, const char *bound, bool held, bool loaded) {
+        return storeSections(headerOf({{"STATEMENT", statement}, {"TXPRT_MODE", mode}, {"IO_BOUND", bound},
+            {"STORE_HELD_DECLARE", held}, {"STORE_LOAD_DECLARE", loaded}}));
     };
     EXPECT_EQ(sections("1", "1", "O", false, true), (StoreSections {false, true}));
     EXPECT_EQ(sections("2", "1", "O", false, false), (StoreSections {true, true}));
@@ -513,13 +522,9 @@ TEST(ManifestRules, AskForWhatTheVoyageNeeds)
         {"CargoSelect", "wdbedtVolTEU", "1", "I", {{"wdbcmbxCntnrInd", "True"}}, true},
         {"CargoSelect", "wdbedtVolTEU", "2", "I", {{"wdbcmbxCntnrInd", "True"}}, false},
     };
-    const Table &table = Catalogue::instance().table("M_CM");
     for (const Case &one : cases) {
-        QVariantList header(table.columns.size());
-        header[table.indexOf("TXPRT_MODE")] = one.mode;
-        header[table.indexOf("IO_BOUND")] = one.bound;
-        const Facts facts {
-            .header = Rows(table, {header}).first(), .text = [&](const char *control) { return one.texts.value(control); }};
+        const Facts facts {.header = headerOf({{"TXPRT_MODE", one.mode}, {"IO_BOUND", one.bound}}),
+            .text = [&](const char *control) { return one.texts.value(control); }};
         for (const RecordSpec &page : manifestRecords)
             for (const FieldRule &rule : page.rules) {
                 if (QString(page.name) != one.page || QString(rule.control) != one.control)
@@ -550,13 +555,10 @@ TEST(ManifestRules, ShowOptionalFieldsWhereTheyHelp)
         {"dbmShipMarks", "1", {{"wPackType", "VQ"}}, false, false},
         {"wdbcmbxExemptArticle", "1", {}, false, false},
     };
-    const Table &table = Catalogue::instance().table("M_CM");
     for (const Case &one : cases) {
-        QVariantList header(table.columns.size());
-        header[table.indexOf("TXPRT_MODE")] = one.mode;
-        const Facts facts {.header = Rows(table, {header}).first(), .optional = one.optional, .text = [&](const char *control) {
-                               return one.texts.value(control);
-                           }};
+        const Facts facts {.header = headerOf({{"TXPRT_MODE", one.mode}}),
+            .optional = one.optional,
+            .text = [&](const char *control) { return one.texts.value(control); }};
         for (const FieldRule &rule : manifestRecords.back().rules)
             if (QString(rule.control) == one.control) {
                 EXPECT_EQ(isShown(rule, facts), one.shown) << one.control << " mode " << one.mode;

@@ -81,9 +81,7 @@ constexpr FieldSpec consignmentFields[] = {
     {.control = "dbmStorage", .column = "PREMISE", .kind = FieldKind::Memo, .span = 12, .maxLength = 175, .label = "lblStorage"},
     {.control = "dbmConsRemarks", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .maxLength = 350, .label = "lblConsRemarks", .rows = 3},
 };
-// clang-format on
 
-// clang-format off
 constexpr FieldRule consignmentRules[] = {
     {.control = "wConsignor", .mandatory = always},
     {.control = "wConsignee", .mandatory = inbound},

@@ -7,16 +7,12 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QRadioButton>
-#include <QScrollArea>
 #include <QVBoxLayout>
 
 DeclarationPage::DeclarationPage(ManifestEditor &editor) : EditorPage(editor, "Declaration", "Declaration")
 {
     command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
     command("Cancel", "undo", [this] { cancel(); });
-    auto *scroll = new QScrollArea(this);
-    scroll->setWidgetResizable(true);
-    scroll->setFrameShape(QFrame::NoFrame);
     auto *sheet = new QWidget;
     auto *grid = new QGridLayout(sheet);
     grid->setVerticalSpacing(16);
@@ -37,8 +33,7 @@ DeclarationPage::DeclarationPage(ManifestEditor &editor) : EditorPage(editor, "D
         m_choices << qMakePair(code, choice);
     }
     grid->setRowStretch(int(m_choices.size()), 1);
-    scroll->setWidget(sheet);
-    m_body->addWidget(scroll, 1);
+    addScrolled(sheet);
     applyCaptions(this, editor.objectName());
 }
 

@@ -65,16 +65,14 @@ constexpr GridColumn cargoColumns[] = {
     {"MARKS_NOS", "MARKS_NOS_DISPLAYLABEL", 26},
     {"CAR_PKGTYPE", "CAR_PKGTYPE_DISPLAYLABEL", 18, "PACKAGE"},
 };
+// clang-format off
 constexpr CriterionSpec cargoCriteria[] = {
     {.control = "edtGSGoodsDesc", .columns = "GOOD_DESC", .label = "GOOD_DESC_DISPLAYLABEL"},
     {.control = "edtGSMarkNo", .columns = "MARKS_NOS", .label = "MARKS_NOS_DISPLAYLABEL"},
-    {.control = "edtPackType",
-        .columns = "CAR_PKGTYPE",
-        .label = "CAR_PKGTYPE_DISPLAYLABEL",
-        .button = "spdbtnPackTypeSearch",
-        .codes = CodeTable::Packages},
+    {.control = "edtPackType", .columns = "CAR_PKGTYPE", .label = "CAR_PKGTYPE_DISPLAYLABEL", .button = "spdbtnPackTypeSearch", .codes = CodeTable::Packages},
     {.control = "cmbxGSContainerized", .columns = "CONTAINERIZED", .label = "CONTAINERIZED_DISPLAYLABEL", .items = "True,False"},
 };
+// clang-format on
 
 constexpr GridColumn terminalColumns[] = {
     {"TERMINAL_NAME", "TERMINAL_NAME_DISPLAYLABEL", 35},

@@ -38,10 +38,8 @@ constexpr FieldSpec headerFields[] = {
     {.control = "dbmGlobal", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .maxLength = 350, .label = "lblGlobal", .rows = 3},
     {.control = "dbmEmptyWagon", .column = "EMPTY_WAGON", .kind = FieldKind::Memo, .span = 12, .maxLength = 315, .label = "lblEmptyWagon", .rows = 3},
 };
-// clang-format on
 
 // A ship is known by its number, or by call sign and name.
-// clang-format off
 constexpr FieldRule headerRules[] = {
     {.control = "wRefNo", .mandatory = always},
     {.control = "wShipDate", .mandatory = always},
@@ -95,9 +93,7 @@ constexpr FieldSpec billFields[] = {
     {.control = "grpbxMstrRemarks", .kind = FieldKind::Group},
     {.control = "dbmMstrRemarks", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .maxLength = 350, .label = "lblMRemark", .rows = 4},
 };
-// clang-format on
 
-// clang-format off
 constexpr FieldRule billRules[] = {
     {.control = "wdbedtMRefer", .mandatory = always},
     {.control = "wTraffic", .shown = [](const Facts &f) { return f.filled("wTraffic") || (ocean(f) && f.optional); }},

@@ -1,17 +1,13 @@
 // What the header and the bills keep in dialogs: the carrier, and the values that decide the structure of the manifest.
-#include "vexo/manifest/cargomanifest.h"
-#include "vexo/manifest/editor/page.h"
 #include "vexo/manifest/editor/records.h"
+#include "vexo/manifest/pagerules.h"
 #include "vexo/manifest/rowdialog.h"
 
 #include <QComboBox>
 
-namespace {
+using namespace pages;
 
-bool always(const Facts &)
-{
-    return true;
-}
+namespace {
 
 // ---- Carrier
 
@@ -73,14 +69,11 @@ constexpr RowDialogSpec settingsDialog {
 
 // ---- Consolidation of a bill
 
+// clang-format off
 constexpr FieldSpec consolidationFields[] = {
-    {.control = "cmbxConsolid_Ind",
-        .column = "CONSOLIDATION",
-        .kind = FieldKind::Choice,
-        .span = 12,
-        .items = "True,False",
-        .label = "lblConsolidation"},
+    {.control = "cmbxConsolid_Ind", .column = "CONSOLIDATION", .kind = FieldKind::Choice, .span = 12, .items = "True,False", .label = "lblConsolidation"},
 };
+// clang-format on
 
 void saveConsolidation(ManifestEditor &editor, DataSet &bill)
 {

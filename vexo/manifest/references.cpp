@@ -3,7 +3,6 @@
 #include "vexo/manifest/editor/records.h"
 
 #include <QAction>
-#include <QScrollArea>
 #include <QVBoxLayout>
 
 namespace {
@@ -53,9 +52,17 @@ NodePath childNamed(const ManifestEditor &editor, const NodePath &parent, const 
     const Row row = selectRow("M_TREE",
         outlineBranch(editor.message(), parent)
             .is("CAPTION", caption)
-            .compare(QStringLiteral("L%1").arg(depth), ">", 0)
-            .is(QStringLiteral("L%1").arg(depth + 1), -1));
-    return row.exists() ? parent.child(row.toInt(QStringLiteral("L%1").arg(depth))) : NodePath();
+            .compare(levelColumns[depth], ">", 0)
+            .is(levelColumns[depth + 1], -1));
+    return row.exists() ? NodePath::of(row) : NodePath();
+}
+
+// Goes from a list to the node of its current row, which the column names.
+void openRow(ManifestEditor &editor, const DataSet &rows, const char *column)
+{
+    const NodePath node = rows.isEmpty() ? NodePath() : childNamed(editor, editor.node(), rows.text(column));
+    if (node.depth() > 0)
+        editor.moveTo(node);
 }
 
 }
@@ -87,9 +94,7 @@ QString ReferencesPage::count() const
 
 void ReferencesPage::open()
 {
-    if (const NodePath node = m_rows.isEmpty() ? NodePath() : childNamed(m_editor, {ReferenceDetails}, m_rows.text("REF_NO"));
-        node.depth() > 0)
-        m_editor.moveTo(node);
+    openRow(m_editor, m_rows, "REF_NO");
 }
 
 // The customs service's own rows stay; only what the manifest answers goes.
@@ -140,9 +145,7 @@ void QueryPage::load(const NodePath &node)
 
 void QueryPage::open()
 {
-    if (const NodePath node = m_rows.isEmpty() ? NodePath() : childNamed(m_editor, m_editor.node(), m_rows.text("QUERY_ITEMNO"));
-        node.depth() > 0)
-        m_editor.moveTo(node);
+    openRow(m_editor, m_rows, "QUERY_ITEMNO");
 }
 
 QueryItemPage::QueryItemPage(ManifestEditor &editor) : EditorPage(editor, "GovQueryItem", "GovQueryItem")

@@ -1,5 +1,6 @@
 #include "vexo/manifest/rowdialog.h"
 #include "commkit/captions.h"
+#include "vexo/manifest/dialogs/buttons.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -18,11 +19,7 @@ RowDialog::RowDialog(ManifestEditor &editor, const RowDialogSpec &spec, const Wh
     auto *sheet = new QWidget(this);
     layout->addWidget(sheet);
     m_form = new Form(sheet, m_row, spec.fields, [&editor](const QString &list) { return editor.codes(list); });
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
-    buttons->button(QDialogButtonBox::Ok)->setObjectName("btbtnOK");
-    buttons->button(QDialogButtonBox::Cancel)->setObjectName("btbtnCancel");
-    connect(buttons, &QDialogButtonBox::accepted, this, &RowDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &RowDialog::reject);
+    QDialogButtonBox *buttons = okAndCancel(this);
     layout->addWidget(buttons);
     applyCaptions(this);
     note->setVisible(!note->text().isEmpty());
@@ -33,25 +30,16 @@ RowDialog::RowDialog(ManifestEditor &editor, const RowDialogSpec &spec, const Wh
     m_row.open(spec.table, where);
     applyRules();
     m_form->setReadOnly(editor.isReadOnly());
-    buttons->button(QDialogButtonBox::Ok)->setEnabled(!editor.isReadOnly());
+    okButton(buttons)->setEnabled(!editor.isReadOnly());
     setMinimumWidth(560);
 
-    const TFocusCtrl focus = editor.dialogContext().focus;
-    QWidget *first = m_form->control(spec.fields[spec.fields.front().kind == FieldKind::Group ? 1 : 0].control);
-    if (QWidget *wanted = focus.form == QLatin1String(spec.form) ? m_form->control(focus.control) : nullptr) {
-        m_form->markFinding(focus.control);
-        first = wanted;
-    }
-    first->setFocus();
+    QWidget *found = editor.dialogContext().markFinding(*m_form, spec.form);
+    (found ? found : m_form->control(spec.fields.front().control))->setFocus();
 }
 
 void RowDialog::applyRules()
 {
-    for (const FieldRule &rule : m_spec.rules) {
-        m_form->setShown(rule.control, isShown(rule, m_facts));
-        m_form->setMandatory(rule.control, isMandatory(rule, m_facts));
-        m_form->setLocked(rule.control, !isOpen(rule, m_facts));
-    }
+    ::applyRules(*m_form, m_spec.rules, m_facts);
 }
 
 void RowDialog::accept()

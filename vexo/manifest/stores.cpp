@@ -6,7 +6,6 @@
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QPushButton>
-#include <QScrollArea>
 #include <QVBoxLayout>
 
 namespace {
@@ -59,6 +58,15 @@ CodeList unitsOf(const char *letter, const QString &type = {})
     return units;
 }
 
+int nextStoreNumber(const Where &ofClass)
+{
+    return Connection::instance()
+               .read("SELECT MAX(STRDTL_ID) AS N FROM M_STRDTL" + ofClass.clause(), ofClass.values())
+               .first()
+               .toInt("N")
+        + 1;
+}
+
 }
 
 StoreSections storeSections(const Row &manifest)
@@ -90,14 +98,10 @@ StoresPage::StoresPage(ManifestEditor &editor, Kind kind)
     command("Cancel", "undo", [this] { cancel(); });
     m_declared->setObjectName(kind == Held ? "chckbxSDeclaration" : "chckbxSSDeclaration");
     m_body->addWidget(m_declared);
-    auto *scroll = new QScrollArea(this);
-    scroll->setWidgetResizable(true);
-    scroll->setFrameShape(QFrame::NoFrame);
     auto *sheet = new QWidget;
     auto *places = new QGridLayout(sheet);
     places->setContentsMargins(0, 0, 6, 0);
-    scroll->setWidget(sheet);
-    m_body->addWidget(scroll, 1);
+    addScrolled(sheet);
     for (const ClassSpec &spec : classes) {
         auto made = std::make_unique<Commodity>(spec);
         Commodity &commodity = *made;
@@ -166,26 +170,21 @@ void StoresPage::load(const NodePath &)
     }
 }
 
-int nextStoreNumber(const Where &ofClass)
-{
-    return Connection::instance()
-               .read("SELECT MAX(STRDTL_ID) AS N FROM M_STRDTL" + ofClass.clause(), ofClass.values())
-               .first()
-               .toInt("N")
-        + 1;
-}
-
 void StoresPage::addHeldRows(Commodity &commodity)
 {
     const Where ofClass = m_editor.message().where().is("CLASS", commodity.spec.letter);
     const Rows stored = selectRows("M_STRDTL", Where(ofClass).is("GOOD_STATUS", "S"));
     const RowIndex byType(stored, {"TYPE_CODE"});
     Transaction transaction;
-    for (const CodeItem &type : typesOf(commodity.spec.letter))
-        if (byType.find({type.code}).isEmpty())
-            insertData("M_STRDTL",
-                {{"UMR", m_editor.message().values.first()}, {"CLASS", commodity.spec.letter},
-                    {"STRDTL_ID", nextStoreNumber(ofClass)}, {"TYPE_CODE", type.code}, {"GOOD_STATUS", "S"}});
+    int next = 0;
+    for (const CodeItem &type : typesOf(commodity.spec.letter)) {
+        if (!byType.find({type.code}).isEmpty())
+            continue;
+        next = next ? next + 1 : nextStoreNumber(ofClass);
+        insertData("M_STRDTL",
+            {{"UMR", m_editor.message().values.first()}, {"CLASS", commodity.spec.letter}, {"STRDTL_ID", next},
+                {"TYPE_CODE", type.code}, {"GOOD_STATUS", "S"}});
+    }
     transaction.commit();
 }
 

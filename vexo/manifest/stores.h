@@ -4,7 +4,6 @@
 #include "vexo/manifest/editor/page.h"
 
 class QCheckBox;
-class QGroupBox;
 
 // Which of the two sections a manifest has. One that was declared stays.
 struct StoreSections

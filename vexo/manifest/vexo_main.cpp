@@ -8,7 +8,6 @@
 #include "vexo/validation/vexo_log_vmcm.h"
 
 #include <QAction>
-#include <QApplication>
 #include <QFile>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -61,7 +60,7 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
     line->addStretch();
     applyCaptions(this);
     setWindowTitle(texts("CAP_FORM", umr));
-    readSections();
+    readSections(selectRow("M_CM", message().where()));
     start();
     statusChanged();
 }
@@ -95,11 +94,10 @@ void TfrmCargoManifest::resetStatus(Transaction &)
 }
 
 // Stores are declared for some voyages only, references exist where the manifest answers something.
-void TfrmCargoManifest::readSections()
+void TfrmCargoManifest::readSections(const Row &manifest)
 {
-    const Where manifest = message().where();
-    m_stores = storeSections(selectRow("M_CM", manifest));
-    m_hasReferences = countRows("M_REF", manifest);
+    m_stores = storeSections(manifest);
+    m_hasReferences = countRows("M_REF", message().where());
     const std::tuple<bool, Section, const char *> wanted[] = {{m_stores.held, StoresHeld, "Dutiable Stores Held"},
         {m_stores.loaded, StoresLoad, "Dutiable Stores Load"}, {m_hasReferences, ReferenceDetails, "Reference Details"}};
     for (const auto &[shown, section, caption] : wanted)
@@ -109,8 +107,8 @@ void TfrmCargoManifest::readSections()
 
 void TfrmCargoManifest::statusChanged()
 {
-    readSections();
     const Row manifest = selectRow("M_CM", message().where());
+    readSections(manifest);
     showHeader(manifest);
     const int status = manifest.toInt("STATUS");
     const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);
@@ -225,7 +223,7 @@ std::function<void()> TfrmCargoManifest::unusedRows()
             if (keys.isEmpty())
                 continue;
             const LogEntry entry {texts, kind.log, {keys.join(", "), umr()}};
-            const Row list = selectRow("M_TREE", message().where().is("L0", kind.section).is("L1", -1));
+            const Row list = selectRow("M_TREE", outlineRow(message(), {kind.section}));
             if (selectRow("M_CM", message().where()).toBool("TOTALLOCK")
                 || aVexo_common->IsViewByOtherUsr(list.text("LOCK_USR"))) {
                 refused << texts(kind.word);

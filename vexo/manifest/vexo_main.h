@@ -9,6 +9,8 @@
 #include "vexo/manifest/stores.h"
 #include "vexo/validation/validation.h"
 
+#include <QPointer>
+
 class QAction;
 
 class TfrmCargoManifest : public ManifestEditor
@@ -41,7 +43,7 @@ private:
     void closed() override;
     void openDialog(const TNodePosData &position) override;
     void showHeader(const Row &manifest);
-    void readSections(); // which of them the manifest has
+    void readSections(const Row &manifest); // which of them it has
     void Validate();
     void ShowAlertMessages(); // what the user should think of once more, right or wrong as it may be
     void showFindings(const QList<Finding> &findings);

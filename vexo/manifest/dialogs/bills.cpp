@@ -19,21 +19,13 @@ namespace {
 
 const Texts texts("vexo_mstrKey.lng");
 
+// clang-format off
 constexpr FieldSpec billFields[] {
     {.control = "grpbxMKey", .kind = FieldKind::Group},
-    {.control = "edtMasterRef",
-        .column = "MASTER_REF",
-        .span = 7,
-        .maxLength = 30,
-        .label = "lblMasterRef",
-        .mark = "lblMD_MasterRef"},
-    {.control = "cmbxbxConsolidation",
-        .column = "CONSOLIDATION",
-        .kind = FieldKind::Choice,
-        .span = 5,
-        .items = "True,False",
-        .label = "lblConsolidation"},
+    {.control = "edtMasterRef", .column = "MASTER_REF", .span = 7, .maxLength = 30, .label = "lblMasterRef", .mark = "lblMD_MasterRef"},
+    {.control = "cmbxbxConsolidation", .column = "CONSOLIDATION", .kind = FieldKind::Choice, .span = 5, .items = "True,False", .label = "lblConsolidation"},
 };
+// clang-format on
 
 class TfrmMstrKey : public QDialog
 {

@@ -18,6 +18,7 @@
 
 #include <optional>
 
+class Form;
 class QAbstractButton;
 class QWidget;
 
@@ -31,6 +32,8 @@ struct DialogContext
     TFocusCtrl focus;
 
     QString table(const char *name) const; // "CNTNR" is M_CNTNR or DELTA_CNTNR
+    // The field of the finding, marked, when this dialog holds it; else null.
+    QWidget *markFinding(Form &form, const char *dialog) const;
 };
 
 // ---- Rows of the flat lists. Each function reads and writes the database, not the page's dataset. Add and edit return the

@@ -32,11 +32,8 @@ EntryDialog::EntryDialog(const DialogContext &context, EntryList list, Mode mode
     m_form->setReadOnly(context.readOnly);
     m_more->setEnabled(!context.readOnly);
     focusFirst();
-    if (context.focus.form == m_spec.form)
-        if (QWidget *control = m_form->control(context.focus.control)) {
-            m_form->markFinding(context.focus.control);
-            control->setFocus();
-        }
+    if (QWidget *found = context.markFinding(*m_form, m_spec.form))
+        found->setFocus();
 }
 
 void EntryDialog::build()

@@ -4,26 +4,17 @@
 
 namespace {
 
+// clang-format off
 constexpr FieldSpec containerFields[] {
     {.control = "wCntnrNo", .column = "CNTNR_NO", .span = 6, .upperCase = true, .label = "lblCntnrNo", .mark = "lblMD_CntnrNo"},
     {.control = "wSealNo", .column = "SEAL_NO", .span = 6, .label = "lblSealNo"},
-    {.control = "wdbcmbxRefrigerator",
-        .column = "REFRIGERATOR",
-        .kind = FieldKind::Choice,
-        .span = 4,
-        .items = "True,False",
-        .label = "lblRefrigerator",
-        .mark = "lblMD_Refrigerator"},
+    {.control = "wdbcmbxRefrigerator", .column = "REFRIGERATOR", .kind = FieldKind::Choice, .span = 4, .items = "True,False", .label = "lblRefrigerator", .mark = "lblMD_Refrigerator"},
     {.control = "wVol", .column = "VOL_TEU", .span = 4, .picture = "9(2)v99", .label = "lblVolTeu"},
-    {.control = "wdbcmbxEmpty",
-        .column = "EMPTY",
-        .kind = FieldKind::Choice,
-        .span = 4,
-        .items = "True,False",
-        .label = "lblEmpty"},
+    {.control = "wdbcmbxEmpty", .column = "EMPTY", .kind = FieldKind::Choice, .span = 4, .items = "True,False", .label = "lblEmpty"},
     {.control = "wType", .column = "CNTNR_TYPE", .kind = FieldKind::Choice, .span = 4, .items = "1,2,3,4", .label = "lblType"},
     {.control = "wDesc", .column = "CNTNR_DESC", .span = 8, .label = "lblDesc", .mark = "lblMD_TypeDesc"},
 };
+// clang-format on
 
 constexpr FieldSpec forwarderFields[] {
     {.control = "wFwdrID", .column = "FWDR_ID", .span = 5, .upperCase = true, .label = "lblFwdrID", .mark = "lblMD_FwdrID"},
@@ -124,6 +115,14 @@ const EditorTexts &editorTexts(const MessageKey &message)
 QString DialogContext::table(const char *name) const
 {
     return QString(editorTexts(message).prefix) + name;
+}
+
+QWidget *DialogContext::markFinding(Form &form, const char *dialog) const
+{
+    QWidget *control = focus.form == QLatin1String(dialog) ? form.control(focus.control) : nullptr;
+    if (control)
+        form.markFinding(focus.control);
+    return control;
 }
 
 QVariantList logWords(const MessageKey &message)

@@ -11,7 +11,6 @@
 #include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QPushButton>
-#include <QToolButton>
 #include <QVBoxLayout>
 
 namespace {
@@ -153,11 +152,8 @@ PartyPopup::PartyPopup(QAbstractButton *button, const DialogContext &context, Pa
     // The page mostly has the name already: the user comes for the details.
     const PartyField *wanted = m_fields.at(m_atStart.first().isEmpty() ? 0 : 1);
     QWidget *first = m_readOnly ? buttons->button(QDialogButtonBox::Cancel) : m_form->control(control(wanted->control));
-    if (context.focus.form == m_spec.form)
-        if (QWidget *found = m_form->control(context.focus.control)) {
-            m_form->markFinding(context.focus.control);
-            first = found;
-        }
+    if (QWidget *found = context.markFinding(*m_form, m_spec.form))
+        first = found;
     first->setFocus();
     // A finding opens the pop-up from the validation's window: it must not close when that comes to the front again.
     setModal(!context.focus.form.isEmpty());

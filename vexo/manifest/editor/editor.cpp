@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QLabel>
+#include <QPointer>
 #include <QScopedValueRollback>
 #include <QSplitter>
 #include <QStackedWidget>
@@ -67,12 +68,8 @@ void ManifestEditor::start()
     // An interrupted run leaves its user in the message's list, and then somewhere in the outline too.
     const bool interrupted = aVexo_common->HasLockUsr(users, aVexo_common->GetUsrID());
     for (const Row row : interrupted ? selectRows(m_spec.outline, m_message.where().isNot("LOCK_USR", "")) : Rows())
-        if (aVexo_common->HasLockUsr(row.text("LOCK_USR"), aVexo_common->GetUsrID())) {
-            NodePath node;
-            for (int i = 0; i < 6; ++i)
-                node.levels[size_t(i)] = row.toInt(QStringLiteral("L%1").arg(i));
-            aVexo_common->ChangeLockUsr(m_spec.outline, outlineRow(m_message, node), false);
-        }
+        if (aVexo_common->HasLockUsr(row.text("LOCK_USR"), aVexo_common->GetUsrID()))
+            aVexo_common->ChangeLockUsr(m_spec.outline, outlineRow(m_message, NodePath::of(row)), false);
     m_outline = new OutlineModel(
         m_spec.outline, m_message.where(),
         [this](const NodePath &node, const QString &caption) { return nodeText(node, caption); }, this);
@@ -357,8 +354,8 @@ bool ManifestEditor::deleteRecord()
     // Whoever else stands on the record or below it would lose what he is typing.
     for (const Row row : selectRows(m_spec.outline, outlineBranch(m_message, m_node).isNot("LOCK_USR", "")))
         if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR"))) {
-            const bool same = row.toInt(QStringLiteral("L%1").arg(qMin(5, m_node.depth() + 1))) < 0 || m_node.depth() == 5;
-            MessageDlgC(m_spec.texts("MSG_CANT_DEL_" + suffix + (same ? "4" : "3")), mtWarning);
+            const bool here = NodePath::of(row) == m_node;
+            MessageDlgC(m_spec.texts("MSG_CANT_DEL_" + suffix + (here ? "4" : "3")), mtWarning);
             return false;
         }
     const std::function<void()> removeUnused = answer == 2 ? unusedRows() : nullptr;

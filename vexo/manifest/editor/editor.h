@@ -9,11 +9,9 @@
 #include "vexo_comm/action.h"
 
 #include <QMainWindow>
-#include <QPointer>
 
 class EditorPage;
 class QLabel;
-class QSplitter;
 class QStackedWidget;
 class QToolBar;
 

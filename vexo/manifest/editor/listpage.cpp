@@ -23,8 +23,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     const bool records = spec.level >= 0;
     command(
         "Add", "new",
-        [this] {
-            if (m_spec.level >= 0)
+        [this, records] {
+            if (records)
                 m_editor.addRecord(m_spec.level);
             else
                 showSaved(addEntry(m_editor.dialogContext(), m_spec.entries));
@@ -48,48 +48,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     auto *flow = new FlowGrid(m_criteria);
     flow->setContentsMargins(8, 4, 8, 8);
     flow->setSpacing(8);
-    for (const CriterionSpec &criterion : spec.criteria) {
-        auto *cell = new QWidget(m_criteria);
-        auto *column = new QVBoxLayout(cell);
-        column->setContentsMargins({});
-        column->setSpacing(2);
-        auto *label = new QLabel(editor.title(criterion.label), cell);
-        column->addWidget(label);
-        QWidget *control;
-        if (*criterion.items || *criterion.condition) {
-            auto *box = new QComboBox(cell);
-            box->addItem({}, QString(""));
-            for (const QString &item : QString(*criterion.items ? criterion.items : "1").split(','))
-                box->addItem(item, item);
-            for (const int key : {Qt::Key_Return, Qt::Key_Enter})
-                new QShortcut(key, box, this, &ListPage::search, Qt::WidgetShortcut);
-            for (const int key : {Qt::Key_Delete, Qt::Key_Backspace})
-                new QShortcut(
-                    key, box, [box] { box->setCurrentIndex(0); }, Qt::WidgetShortcut);
-            control = box;
-        } else {
-            auto *edit = new QLineEdit(cell);
-            connect(edit, &QLineEdit::returnPressed, this, &ListPage::search);
-            control = edit;
-        }
-        control->setObjectName(criterion.control);
-        label->setBuddy(control);
-        auto *line = new QHBoxLayout;
-        line->setSpacing(2);
-        line->addWidget(control, 1);
-        column->addLayout(line);
-        if (auto *edit = qobject_cast<QLineEdit *>(control); edit && *criterion.button) {
-            auto *pick = new QToolButton(cell);
-            pick->setObjectName(criterion.button);
-            pick->setText(QStringLiteral("..."));
-            connect(pick, &QToolButton::clicked, edit, [=, codes = criterion.codes] {
-                edit->setFocus();
-                pickCode(pick, codes, edit->text(), [edit](const QString &code) { edit->setText(code); });
-            });
-            line->addWidget(pick);
-        }
-        flow->add(cell, 3);
-    }
+    for (const CriterionSpec &criterion : spec.criteria)
+        flow->add(makeCriterion(criterion), 3);
     auto *buttons = new QWidget(m_criteria);
     auto *line = new QHBoxLayout(buttons);
     line->setContentsMargins({});
@@ -117,6 +77,50 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
             remove();
     });
     applyCaptions(this, editor.objectName());
+}
+
+QWidget *ListPage::makeCriterion(const CriterionSpec &spec)
+{
+    auto *cell = new QWidget(m_criteria);
+    auto *column = new QVBoxLayout(cell);
+    column->setContentsMargins({});
+    column->setSpacing(2);
+    auto *label = new QLabel(m_editor.title(spec.label), cell);
+    column->addWidget(label);
+    QWidget *control;
+    QLineEdit *edit = nullptr;
+    if (*spec.items || *spec.condition) {
+        auto *box = new QComboBox(cell);
+        box->addItem({}, QString(""));
+        for (const QString &item : QString(*spec.items ? spec.items : "1").split(','))
+            box->addItem(item, item);
+        for (const int key : {Qt::Key_Return, Qt::Key_Enter})
+            new QShortcut(key, box, this, &ListPage::search, Qt::WidgetShortcut);
+        for (const int key : {Qt::Key_Delete, Qt::Key_Backspace})
+            new QShortcut(
+                key, box, [box] { box->setCurrentIndex(0); }, Qt::WidgetShortcut);
+        control = box;
+    } else {
+        control = edit = new QLineEdit(cell);
+        connect(edit, &QLineEdit::returnPressed, this, &ListPage::search);
+    }
+    control->setObjectName(spec.control);
+    label->setBuddy(control);
+    auto *line = new QHBoxLayout;
+    line->setSpacing(2);
+    line->addWidget(control, 1);
+    column->addLayout(line);
+    if (edit && *spec.button) {
+        auto *pick = new QToolButton(cell);
+        pick->setObjectName(spec.button);
+        pick->setText(QStringLiteral("..."));
+        connect(pick, &QToolButton::clicked, edit, [=, codes = spec.codes] {
+            edit->setFocus();
+            pickCode(pick, codes, edit->text(), [edit](const QString &code) { edit->setText(code); });
+        });
+        line->addWidget(pick);
+    }
+    return cell;
 }
 
 QString ListPage::criterion(const CriterionSpec &spec) const
@@ -177,13 +181,13 @@ void ListPage::search()
     try {
         if (m_joins) {
             QString columns = table.name + ".*", from = "(SELECT * FROM " + table.name + rows.clause() + ") " + table.name;
-            QStringList order {table.name + "." + table.key.last()};
             for (int i = 0; i < m_joins; ++i) {
                 columns += QStringLiteral(", ") + m_spec.joins[size_t(i)].columns;
                 from += QStringLiteral(" ") + m_spec.joins[size_t(i)].sql;
             }
-            m_rows.openSql(table.name, "SELECT " + columns + " FROM " + from + wanted.clause() + " ORDER BY " + order.join(", "),
-                rows.values() + wanted.values());
+            const QString order = " ORDER BY " + table.name + "." + table.key.last();
+            m_rows.openSql(
+                table.name, "SELECT " + columns + " FROM " + from + wanted.clause() + order, rows.values() + wanted.values());
         } else {
             m_rows.open(table.name, Where(rows).all(wanted));
         }

@@ -6,9 +6,14 @@
 //     {2, 3, 0, 1, 0, 7}   cargo item 7 of consignment 1
 #pragma once
 
+#include "platform/data/rows.h"
+
 #include <QHash>
 #include <QVariantList>
 #include <array>
+
+// Columns of an outline row that hold its place.
+inline constexpr const char *levelColumns[] = {"L0", "L1", "L2", "L3", "L4", "L5"};
 
 struct NodePath
 {
@@ -16,6 +21,13 @@ struct NodePath
 
     NodePath() = default;
     NodePath(std::initializer_list<int> values) { std::copy(values.begin(), values.end(), levels.begin()); }
+    static NodePath of(const Row &outlineRow)
+    {
+        NodePath path;
+        for (size_t i = 0; i < path.levels.size(); ++i)
+            path.levels[i] = outlineRow.toInt(levelColumns[i]);
+        return path;
+    }
 
     int operator[](int at) const { return levels[size_t(at)]; }
     int depth() const // 0 for a section, -1 for no node

@@ -26,8 +26,6 @@ OutlineModel::OutlineModel(const QString &table, const Where &message, Display d
 
 OutlineModel::~OutlineModel() = default;
 
-constexpr const char *levels[] = {"L0", "L1", "L2", "L3", "L4", "L5"};
-
 QList<Row> OutlineModel::rowsBelow(const NodePath &parent, int only) const
 {
     if (m_ahead && only < 0)
@@ -35,15 +33,15 @@ QList<Row> OutlineModel::rowsBelow(const NodePath &parent, int only) const
     Where children = m_message;
     const int depth = parent.depth();
     for (int i = 0; i <= depth; ++i)
-        children.is(levels[i], parent[i]);
+        children.is(levelColumns[i], parent[i]);
     if (depth < 0 && only < 0) // named one by one, so that the key leads to them past all records
-        children.in(levels[0], {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
+        children.in(levelColumns[0], {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
     else
-        children.compare(levels[depth + 1], only < 0 ? ">=" : "=", qMax(0, only));
+        children.compare(levelColumns[depth + 1], only < 0 ? ">=" : "=", qMax(0, only));
     if (depth + 2 < 6)
-        children.is(levels[depth + 2], -1);
+        children.is(levelColumns[depth + 2], -1);
     QList<Row> rows;
-    for (const Row row : selectRows(m_table, children, {}, QString(levels[depth + 1]) + ", CAPTION, HAS_CHILD, LOCK_USR"))
+    for (const Row row : selectRows(m_table, children, {}, QString(levelColumns[depth + 1]) + ", CAPTION, HAS_CHILD, LOCK_USR"))
         rows << row;
     return rows;
 }
@@ -52,12 +50,8 @@ void OutlineModel::readAhead(const std::function<void()> &work)
 {
     const auto forget = qScopeGuard([this] { m_ahead.reset(); });
     QHash<NodePath, QList<Row>> children;
-    for (const Row row : selectRows(m_table, m_message)) {
-        NodePath path;
-        for (size_t i = 0; i < path.levels.size(); ++i)
-            path.levels[i] = row.toInt(levels[i]);
-        children[path.parent()] << row;
-    }
+    for (const Row row : selectRows(m_table, m_message))
+        children[NodePath::of(row).parent()] << row;
     m_ahead = std::move(children);
     work();
 }
@@ -67,7 +61,7 @@ std::vector<std::unique_ptr<OutlineModel::Node>> OutlineModel::read(const NodePa
     std::vector<std::unique_ptr<Node>> nodes;
     for (const Row &row : rowsBelow(parent, only)) {
         auto node = std::make_unique<Node>();
-        node->path = parent.child(row.toInt(levels[parent.depth() + 1]));
+        node->path = parent.child(row.toInt(levelColumns[parent.depth() + 1]));
         node->caption = row.text("CAPTION");
         if (m_display(node->path, node->caption).isNull())
             continue;

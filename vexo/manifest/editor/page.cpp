@@ -3,6 +3,7 @@
 
 #include <QAction>
 #include <QLabel>
+#include <QScrollArea>
 #include <QToolBar>
 #include <QVBoxLayout>
 
@@ -35,6 +36,15 @@ QAction *EditorPage::command(const char *verb, const char *picture, std::functio
     if (allowed == WhenEditable)
         m_editing << action;
     return action;
+}
+
+void EditorPage::addScrolled(QWidget *sheet)
+{
+    auto *scroll = new QScrollArea(this);
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidget(sheet);
+    m_body->addWidget(scroll, 1);
 }
 
 void EditorPage::setReadOnly(bool readOnly, const QString &user)

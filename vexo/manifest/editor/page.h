@@ -32,6 +32,7 @@ public:
 protected:
     enum Allowed { WhenEditable, Always };
     QAction *command(const char *verb, const char *icon, std::function<void()> run, Allowed allowed = WhenEditable);
+    void addScrolled(QWidget *sheet); // fills the page
     virtual void applyReadOnly(bool) { }
 
     ManifestEditor &m_editor;
@@ -99,6 +100,7 @@ public:
     bool open(const QString &key); // the row with this key, in its dialog
 
 private:
+    QWidget *makeCriterion(const CriterionSpec &spec); // with its caption
     void remove();
     void applyReadOnly(bool readOnly) override;
     void showCommands(); // those that need a row

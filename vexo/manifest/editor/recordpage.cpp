@@ -23,6 +23,11 @@ bool isEmptyRow(const DataSet &rows, const DetailSpec &detail, int row)
         [&](const GridColumn &column) { return isBlank(rows.text(column.column, row)); });
 }
 
+QString buttonName(const DetailSpec &detail, const char *verb)
+{
+    return QString(detail.grid).replace("wdbgrd", "btbtn") + verb;
+}
+
 }
 
 RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorPage(editor, spec.name, spec.name), m_spec(spec)
@@ -50,22 +55,18 @@ RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorP
         command("Delete", "delete", [this] { m_editor.deleteRecord(); });
     }
 
-    for (const CommandSpec &spec : spec.commands)
-        command(spec.verb, spec.icon, [this, &spec] {
-            spec.run(*this);
-        })->setText(editor.spec().texts(QStringLiteral("CAP_") + QString(spec.verb).toUpper()));
+    for (const CommandSpec &further : spec.commands)
+        command(further.verb, further.icon, [this, &further] {
+            further.run(*this);
+        })->setText(editor.spec().texts(QStringLiteral("CAP_") + QString(further.verb).toUpper()));
 
-    auto *scroll = new QScrollArea(this);
-    scroll->setWidgetResizable(true);
-    scroll->setFrameShape(QFrame::NoFrame);
     auto *sheet = new QWidget;
     auto *column = new QVBoxLayout(sheet);
     column->setContentsMargins(2, 2, 8, 8);
     column->setSpacing(8);
     m_form = new Form(sheet, rows(), spec.fields, [&editor](const QString &list) { return editor.codes(list); });
     column->addStretch();
-    scroll->setWidget(sheet);
-    m_body->addWidget(scroll, 1);
+    addScrolled(sheet);
     m_facts.text = [this](const char *control) { return m_form->text(control); };
     for (const DetailSpec &detail : spec.details)
         addDetail(detail);
@@ -111,9 +112,9 @@ void RecordPage::addDetail(const DetailSpec &detail)
     connect(grid, &Grid::removeRequested, this, [&, this] { removeDetail(detail); });
     connect(&details, &DataSet::fieldChanged, this, [this] { rows().touch(); }); // the record counts as changed
     auto *buttons = new QHBoxLayout;
-    const auto button = [&](const char *name, const QString &text, void (RecordPage::*run)(const DetailSpec &)) {
+    const auto button = [&](const char *verb, const QString &text, void (RecordPage::*run)(const DetailSpec &)) {
         auto *made = new QPushButton(text, grid->parentWidget());
-        made->setObjectName(QString(detail.grid).replace("wdbgrd", "btbtn") + name);
+        made->setObjectName(buttonName(detail, verb));
         made->setAutoDefault(false);
         made->setFocusPolicy(Qt::NoFocus); // Insert and Delete do the same from the grid
         connect(made, &QPushButton::clicked, this, [&detail, run, this] { (this->*run)(detail); });
@@ -208,38 +209,11 @@ void RecordPage::load(const NodePath &node)
     applyRules();
 }
 
-bool isShown(const FieldRule &rule, const Facts &facts)
-{
-    if (!rule.optional)
-        return !rule.shown || rule.shown(facts);
-    if (facts.optional || (rule.shown && rule.shown(facts)))
-        return true;
-    const QStringList controls = QString(rule.optional).split(',');
-    return std::any_of(
-        controls.begin(), controls.end(), [&](const QString &control) { return facts.filled(control.toLatin1().constData()); });
-}
-
-bool isMandatory(const FieldRule &rule, const Facts &facts)
-{
-    return rule.unitOf ? facts.filled(rule.unitOf) : rule.mandatory && rule.mandatory(facts);
-}
-
-bool isOpen(const FieldRule &rule, const Facts &facts)
-{
-    if (rule.unitOf)
-        return facts.filled(rule.unitOf) || facts.filled(rule.control);
-    return !rule.open || rule.open(facts);
-}
-
 void RecordPage::applyRules()
 {
     if (!m_ready) // the dataset shows another record already, the facts don't
         return;
-    for (const FieldRule &rule : m_spec.rules) {
-        m_form->setShown(rule.control, isShown(rule, m_facts));
-        m_form->setMandatory(rule.control, isMandatory(rule, m_facts));
-        m_form->setLocked(rule.control, !isOpen(rule, m_facts));
-    }
+    ::applyRules(*m_form, m_spec.rules, m_facts);
     if (m_spec.arrange)
         m_spec.arrange(*this);
 }
@@ -295,8 +269,8 @@ void RecordPage::applyReadOnly(bool readOnly)
 {
     m_form->setReadOnly(readOnly);
     for (const DetailSpec &detail : m_spec.details)
-        for (const char *name : {"Add", "Delete"})
-            if (auto *button = findChild<QPushButton *>(QString(detail.grid).replace("wdbgrd", "btbtn") + name))
+        for (const char *verb : {"Add", "Delete"})
+            if (auto *button = findChild<QPushButton *>(buttonName(detail, verb)))
                 button->setEnabled(!readOnly);
 }
 

@@ -3,7 +3,6 @@
 namespace {
 
 constexpr int folderIcon = 5, recordIcon = 1;
-constexpr const char *levelColumns[] = {"L0", "L1", "L2", "L3", "L4", "L5"};
 
 void insertNode(const EditorSpec &spec, const MessageKey &message, const NodePath &node, const QString &caption, bool folder)
 {

@@ -50,7 +50,7 @@ struct FieldRule
 };
 bool isShown(const FieldRule &rule, const Facts &facts);
 bool isMandatory(const FieldRule &rule, const Facts &facts);
-bool isOpen(const FieldRule &rule, const Facts &facts);
+void applyRules(Form &form, std::span<const FieldRule> rules, const Facts &facts);
 
 // A grid of rows that belong to a record and are saved with it.
 struct DetailSpec

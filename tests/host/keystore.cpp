@@ -1,28 +1,16 @@
-#include "host/security/keystore.h"
 #include "host/security/installkeys.h"
 #include "host/security/issuekeys.h"
 #include "tests/support/database.h"
+#include "tests/support/openssl.h"
 
 #include <QDir>
 #include <QFile>
-#include <QProcess>
 
 namespace {
 
 class KeyStoreTest : public DatabaseTest
 {
 protected:
-    // Runs openssl in the key folder and returns what it writes.
-    QByteArray openssl(const QStringList &arguments)
-    {
-        QProcess process;
-        process.setWorkingDirectory(KeyStore::folder());
-        process.start("openssl", arguments);
-        process.waitForFinished();
-        EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().toStdString();
-        return process.readAllStandardOutput();
-    }
-
     void write(const QString &name, const QByteArray &content)
     {
         QFile file(KeyStore::folder() + name);

@@ -1,7 +1,7 @@
 #include "host/security/issuekeys.h"
-#include "host/security/keystore.h"
 #include "tests/support/database.h"
 #include "tests/support/edifact.h"
+#include "tests/support/openssl.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/secrets.h"
 #include "platform/data/records.h"
@@ -91,18 +91,6 @@ protected:
 
     QStringList messageFiles() const { return QDir(WorkPath).entryList(QDir::Files); }
     int locked() const { return countRows("M_CM", {{"TOTALLOCK", 1}}); }
-
-    QByteArray openssl(const QStringList &arguments, const QByteArray &input)
-    {
-        QProcess process;
-        process.setWorkingDirectory(KeyStore::folder());
-        process.start("openssl", arguments);
-        process.write(input);
-        process.closeWriteChannel();
-        process.waitForFinished();
-        EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().toStdString();
-        return process.readAllStandardOutput();
-    }
 
     // What the customs service reads in the file of a line of the message log.
     QByteArray received(const Row &entry)

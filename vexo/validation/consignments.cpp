@@ -148,6 +148,20 @@ constexpr auto notify(int n)
 constexpr auto consignment =
     joined(start, house(1), house(2), house(3), house(4), house(5), parties, notify(1), notify(2), notify(3));
 
+// The consignment disagrees with others about the forwarder of its n'th house reference.
+void reportForwarder(Group &group, const Row &consignment, int n)
+{
+    QStringList references;
+    for (int level = 1; level <= n; ++level)
+        references << consignment.text(numbered("HSE_REF", level));
+    const QString caption = references.join(", ") + "[" + consignment.text("CON_ID") + "]";
+    TNodePosData position = group.position;
+    position.L3 = consignment.toInt("CON_ID");
+    group.run.report(group.node, group.run.say("CNSGNT", {caption}), position);
+    position.Control = numbered("wFwdr", n);
+    group.run.report(group.node, group.run.say(QString::number(3954 + 20 * n)), position, 1);
+}
+
 constexpr Rule count[] {
     {CM, "", {}, none, "3900"},
     {MT, "", {of("AMEND_IND", is("I|A"))}, none, "3902"},
@@ -198,18 +212,8 @@ bool compareForwarders(Group &group)
         for (const Sharing &sharing : groups) {
             if (sharing.forwarders.size() < 2)
                 continue;
-            for (const int at : sharing.members) {
-                const Row row = group.rows.at(at);
-                QStringList references;
-                for (int level = 1; level <= n; ++level)
-                    references << row.text(numbered("HSE_REF", level));
-                TNodePosData position = group.position;
-                position.L3 = row.toInt("CON_ID");
-                group.run.report(
-                    group.node, group.run.say("CNSGNT", {references.join(", ") + "[" + row.text("CON_ID") + "]"}), position);
-                position.Control = numbered("wFwdr", n);
-                group.run.report(group.node, group.run.say(QString::number(3954 + 20 * n)), position, 1);
-            }
+            for (const int at : sharing.members)
+                reportForwarder(group, group.rows.at(at), n);
         }
         members = deeper;
     }

@@ -55,11 +55,16 @@ constexpr Level consignments {
     .inner = {&cargo},
 };
 
+QString queryItemCaption(const Record &record)
+{
+    return record.run.say("QRY_ITEM", {record.text("QUERY_ITEMNO")});
+}
+
 // ---- Under a reference
 constexpr Level queries {
     .who = CM | MT,
     .table = "QRYDTL",
-    .caption = [](const Record &record) { return record.run.say("QRY_ITEM", {record.text("QUERY_ITEMNO")}); },
+    .caption = queryItemCaption,
     .locate = locateQuery,
     .where = of("RESPONSE_IND", is("Q")),
     .count = &queryCount,
@@ -68,27 +73,21 @@ constexpr Level queries {
 };
 
 // ---- Under a query response: a query's items are numbered, other messages get one text.
-constexpr Level replies {
-    .who = QR,
-    .table = "QRDTL",
-    .caption = [](const Record &record) { return record.run.say("QRY_ITEM", {record.text("QUERY_ITEMNO")}); },
-    .column = "SUBMITTED",
-    .only = "False",
-    .where = of("RESPONSE_IND", is("Q")),
-    .count = &replyCount,
-    .rules = {&replyRules},
-    .after = &replyTexts,
-};
-constexpr Level replyText {
-    .who = QR,
-    .table = "QRDTL",
-    .column = "SUBMITTED",
-    .only = "False",
-    .where = of("RESPONSE_IND", isNot("Q")),
-    .count = &replyCount,
-    .rules = {&replyRules},
-    .after = &replyTexts,
-};
+constexpr Level replies(Check message, QString (*caption)(const Record &))
+{
+    return {
+        .who = QR,
+        .table = "QRDTL",
+        .caption = caption,
+        .column = "SUBMITTED",
+        .only = "False",
+        .where = of("RESPONSE_IND", message),
+        .count = &replyCount,
+        .rules = {&replyRules},
+        .after = &replyTexts,
+    };
+}
+constexpr Level queryReplies = replies(is("Q"), queryItemCaption), otherReply = replies(isNot("Q"), nullptr);
 
 // ---- The sections of the log
 constexpr Level all[] {
@@ -200,7 +199,7 @@ constexpr Level all[] {
         .table = "QR",
         .count = &responseCount,
         .rules = {&responseRules},
-        .inner = {&replies, &replyText},
+        .inner = {&queryReplies, &otherReply},
         .after = &responseContact,
     },
 };

@@ -16,8 +16,8 @@ extern const RuleList equipmentRules, equipmentCount, permitRules, permitCount, 
 extern const RuleList storesRules; // stores.cpp
 extern const RuleList referenceRules, referenceCount, queryRules, queryCount, queryAnswers, declarationRules; // references.cpp
 
-extern const RuleList carrierInfoRules, carrierInfoCount, ownCarrierRules, ownCarrierCount, agentRules,
-    agentCount; // carrierinfo.cpp
+extern const RuleList carrierInfoRules, carrierInfoCount, ownCarrierRules, ownCarrierCount; // carrierinfo.cpp
+extern const RuleList agentRules, agentCount;
 extern const RuleList receiptRules, receiptCount; // answers.cpp
 extern const RuleList responseRules, responseCount, responseContact, replyRules, replyCount, replyTexts;
 

@@ -146,33 +146,40 @@ ImportResult ImportFile(
     return result;
 }
 
-// The module answers as soon as it is loaded.
-static const bool registered = [] {
-    registerService("IMPORT", [](const QVariantList &arguments) {
-        const QString command = arguments.value(0).toString();
-        const auto folder = [&](int at) {
-            const QString path = arguments.value(at).toString();
-            return path.isEmpty() || path.endsWith('/') ? path : path + "/";
-        };
-        if (command == "INITPATH") {
-            ImportPath = folder(2);
-            ErrPath = folder(3);
-        } else if (command == "IMPORTFILE") {
-            auto *umr = arguments.value(3).value<QString *>(), *sid = arguments.value(4).value<QString *>();
-            auto *success = arguments.value(5).value<bool *>();
-            auto *bar = arguments.value(6).value<QProgressBar *>();
-            auto *errorLog = arguments.value(7).value<QString *>();
-            const ImportResult result = ImportFile(arguments.value(1).toString(), arguments.value(2).toString(), umr ? *umr : "",
-                sid ? *sid : "", bar ? Progress([bar](int percent) { bar->setValue(percent); }) : Progress());
-            if (umr)
-                *umr = result.umr;
-            if (sid)
-                *sid = result.sid;
-            if (success)
-                *success = result.success;
-            if (errorLog)
-                *errorLog = result.errorLog;
-        }
-    });
-    return true;
-}();
+namespace {
+
+QString folder(const QVariant &argument)
+{
+    const QString path = argument.toString();
+    return path.isEmpty() || path.endsWith('/') ? path : path + "/";
+}
+
+void importFile(const QVariantList &arguments)
+{
+    auto *umr = arguments.value(3).value<QString *>(), *sid = arguments.value(4).value<QString *>();
+    auto *success = arguments.value(5).value<bool *>();
+    auto *bar = arguments.value(6).value<QProgressBar *>();
+    auto *errorLog = arguments.value(7).value<QString *>();
+    const ImportResult result = ImportFile(arguments.value(1).toString(), arguments.value(2).toString(), umr ? *umr : "",
+        sid ? *sid : "", bar ? Progress([bar](int percent) { bar->setValue(percent); }) : Progress());
+    if (umr)
+        *umr = result.umr;
+    if (sid)
+        *sid = result.sid;
+    if (success)
+        *success = result.success;
+    if (errorLog)
+        *errorLog = result.errorLog;
+}
+
+const Service service("IMPORT", [](const QVariantList &arguments) {
+    const QString command = arguments.value(0).toString();
+    if (command == "INITPATH") {
+        ImportPath = folder(arguments.value(2));
+        ErrPath = folder(arguments.value(3));
+    } else if (command == "IMPORTFILE") {
+        importFile(arguments);
+    }
+});
+
+}

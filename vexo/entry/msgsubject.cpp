@@ -35,10 +35,10 @@ QString shipLabel(const Row &row, const QString &qualifier = {})
 QStringList manifestLines(const Row &row)
 {
     const QString mode = row.text("TXPRT_MODE").left(1);
-    QStringList lines {(mode == "1" || mode == "8" ? texts("CAP_VOYAGE_NO")
-                               : mode == "2"       ? texts("CAP_TRAIN_NO")
-                               : mode == "4"       ? texts("CAP_FLIGHT_NO")
-                                                   : texts("CAP_VECHICLE_NO"))
+    QStringList lines {(isByWater(row)       ? texts("CAP_VOYAGE_NO")
+                               : mode == "2" ? texts("CAP_TRAIN_NO")
+                               : mode == "4" ? texts("CAP_FLIGHT_NO")
+                                             : texts("CAP_VECHICLE_NO"))
         + row.text("MFT_REF_NO")};
     if (!row.text("IO_BOUND").isEmpty())
         lines << shipLabel(row) + dateText(row.value("SHIP_DATE"));

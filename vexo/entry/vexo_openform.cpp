@@ -215,12 +215,11 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
     pmunRcd->findChild<QAction *>("mntmRcdSelectAll")->setEnabled(wdbgrdOpenFrm->list().rowCount() > 0);
     // Only manifests travel as files. The list may be old by now: the commands look at the messages again.
     const QList<int> chosen = wdbgrdOpenFrm->selectedRows();
+    const MessageType &type = ::messageType(messageType());
     Rights rights;
     const auto ready = [&](Act act) {
-        return std::all_of(chosen.begin(), chosen.end(), [&](int row) {
-            const MessageType &type = ::messageType(messageType());
-            return !refusal(act, type, MessageState::of(type, wdbgrdOpenFrm->list().message(row)), rights);
-        });
+        return std::all_of(chosen.begin(), chosen.end(),
+            [&](int row) { return !refusal(act, type, MessageState::of(type, wdbgrdOpenFrm->list().message(row)), rights); });
     };
     const bool manifests = messageType() == "EMCM01";
     const auto offer = [&](const char *name, bool enabled, const QString &why) {

@@ -210,7 +210,8 @@ bool TfrmVexo_Export::exportOne(const QString &umr)
         if (name.isEmpty())
             return false;
     }
-    lblExportedFile->setText(ExportPath + name);
+    const QString file = ExportPath + name;
+    lblExportedFile->setText(file);
     ManifestXml order {.umr = umr};
     for (const auto &[box, part] : m_boxes)
         if (box->isChecked())
@@ -226,11 +227,8 @@ bool TfrmVexo_Export::exportOne(const QString &umr)
         QCoreApplication::processEvents(); // only Stop is enabled
         painted.restart();
     };
-    const QByteArray xml = manifestXml(order);
-
     // The file that is there stays whole until the new one is.
-    const QString file = ExportPath + name;
-    if (const QString reason = saveFile(file, xml); !reason.isEmpty())
+    if (const QString reason = saveFile(file, manifestXml(order)); !reason.isEmpty())
         throw Error(texts("ERR_WRITE", file, reason));
     log(texts.log("LOG_EXPORT_SUCCESS", umr, file), true);
     return true;

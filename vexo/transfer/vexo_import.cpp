@@ -201,6 +201,15 @@ Run::Outcome Run::start(const Progress &progress)
     return m_reason.isEmpty() ? Outcome::Done : Outcome::Failed;
 }
 
+// A dialog may hold what the import would change, and a validation must not lose its manifest.
+void whenNoDialogWaits(const std::function<void()> &work)
+{
+    if (QApplication::activeModalWidget())
+        QTimer::singleShot(500, qApp, [work] { whenNoDialogWaits(work); });
+    else
+        whenValidationEnds(work);
+}
+
 }
 
 bool isImportRunning()
@@ -215,15 +224,6 @@ ValidationResult validateUnattended(const QString &umr)
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
         return true;
     });
-}
-
-// A dialog may hold what the import would change, and a validation must not lose its manifest.
-static void whenNoDialogWaits(const std::function<void()> &work)
-{
-    if (QApplication::activeModalWidget())
-        QTimer::singleShot(500, qApp, [work] { whenNoDialogWaits(work); });
-    else
-        whenValidationEnds(work);
 }
 
 void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progress, bool sign, bool *done)

@@ -48,15 +48,9 @@ CodeList readCodes(const QString &list)
     if (!codes.isEmpty())
         return codes;
     const Where language {{"LANG_ID", gsUserLang}};
-    if (list == "BW" || list == "GW" || list == "GV") { // units: of a consignment's weight, of gross weight, of volume
-        for (const Row row : selectRows("MeasureCode", Where(language).is("CODE", list), "ID"))
-            codes << CodeItem {row.text("UNIT"), row.text("UNITDESC")};
-        return codes;
-    }
-    for (const Row row : selectRows(list, language, "CODE"))
-        if (codes.isEmpty() || !sameText(codes.last().code, row.text("CODE"))) // a code may have several descriptions
-            codes << CodeItem {row.text("CODE"), row.text("DESCRIPTION")};
-    return codes;
+    if (list == "BW" || list == "GW" || list == "GV") // units: of a consignment's weight, of gross weight, of volume
+        return codesFrom(selectRows("MeasureCode", Where(language).is("CODE", list), "ID"), "UNIT", "UNITDESC");
+    return codesFrom(selectRows(list, language, "CODE"));
 }
 
 // What pages look up at every keystroke: it changes with the language only. What wasn't found is looked for again, as the
@@ -86,7 +80,16 @@ private:
 
 }
 
-const EditorSpec cargoManifest {"EMCM01", "M_TREE", Master, texts, levels, manifestRecords, manifestLists};
+const EditorSpec cargoManifest {"M_TREE", Master, texts, levels, manifestRecords, manifestLists};
+
+CodeList codesFrom(const Rows &rows, const char *code, const char *text)
+{
+    CodeList codes;
+    for (const Row row : rows)
+        if (codes.isEmpty() || !sameText(codes.last().code, row.text(code)))
+            codes << CodeItem {row.text(code), row.text(text)};
+    return codes;
+}
 
 CodeList manifestCodes(const QString &list)
 {

@@ -1,5 +1,6 @@
 #include "vexo/manifest/stores.h"
 #include "commkit/captions.h"
+#include "vexo/manifest/cargomanifest.h"
 
 #include <QAction>
 #include <QCheckBox>
@@ -40,22 +41,15 @@ constexpr GridColumn loadedColumns[] = {
 
 CodeList typesOf(const char *letter)
 {
-    CodeList types;
-    for (const Row row : selectRows("DC_TYPE", {{"LANG_ID", gsUserLang}, {"CLASS", letter}}, "CODE"))
-        types << CodeItem {row.text("CODE"), row.text("DESCRIPTION")};
-    return types;
+    return codesFrom(selectRows("DC_TYPE", {{"LANG_ID", gsUserLang}, {"CLASS", letter}}, "CODE"));
 }
 
 CodeList unitsOf(const char *letter, const QString &type = {})
 {
-    CodeList units;
     Where where {{"LANG_ID", gsUserLang}, {"CLASS", letter}};
     if (!type.isEmpty())
         where.is("CODE", type);
-    for (const Row row : selectRows("DutiableCode", where, "UNIT"))
-        if (units.isEmpty() || !sameText(units.last().code, row.text("UNIT")))
-            units << CodeItem {row.text("UNIT"), row.text("UNITDESC")};
-    return units;
+    return codesFrom(selectRows("DutiableCode", where, "UNIT"), "UNIT", "UNITDESC");
 }
 
 int nextStoreNumber(const Where &ofClass)

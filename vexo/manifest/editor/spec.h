@@ -129,7 +129,6 @@ struct ListSpec
 
 struct EditorSpec
 {
-    const char *type; // EMCM01
     const char *outline; // table of the outline rows
     int section; // of the outline that holds the records
     const Texts &texts;

@@ -126,7 +126,7 @@ QStringList carrierLines(const Row &row)
         texts("CAP_CR_ID", row.text("CR_ID")), texts("CAP_CR_EMAIL", row.text("CR_EMAIL"))};
 }
 
-const QHash<QString, QStringList (*)(const Row &)> lines {{"EMCM01", manifestLines}, {"EMMT01", deltaLines},
+const QHash<QString, QStringList (*)(const Row &)> detailLines {{"EMCM01", manifestLines}, {"EMMT01", deltaLines},
     {"EMDL01", deltaLines}, {"EMQU01", queryLines}, {"EMMD01", demandLines}, {"EMOA01", adviceLines}, {"EMQR01", responseLines},
     {"EMDN01", noticeLines}, {"EMRV01", voucherLines}, {"EMDR01", receiptLines}, {"EMCI01", carrierLines}};
 
@@ -171,7 +171,7 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
         subject += " UMR : " + header.text("UMR");
     else if (partnerOf(MessageKey::of(messageType, header)))
         subject = texts("CAP_DN_RV");
-    QStringList details = lines[messageType](header);
+    QStringList details = detailLines[messageType](header);
     details.removeAll({});
     return {subject, details.join('\n')};
 }

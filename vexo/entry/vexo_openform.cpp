@@ -241,9 +241,11 @@ void TfrmOpenVexoMsg::showMessages(const QString &messageType)
     ntbkVexo->setCurrentIndex(0);
     wdbgrdOpenFrm->open(messageType);
     lblTitle->setText(listTitle(messageType));
-    wdbgrdOpenFrm->setEmptyText(texts(newMessageType(messageType) ? "CAP_EMPTY_NEW"
-            : ::messageType(messageType).outgoing                 ? "CAP_EMPTY_REPLY"
-                                                                  : "CAP_EMPTY_INCOMING"));
+    const char *empty = !::messageType(messageType).outgoing ? "CAP_EMPTY_INCOMING"
+        : !newMessageType(messageType)                       ? "CAP_EMPTY_REPLY"
+        : canOpen(messageType)                               ? "CAP_EMPTY_NEW"
+                                                             : "CAP_EMPTY_LATER";
+    wdbgrdOpenFrm->setEmptyText(texts(empty));
     if (host())
         host()->setStatusText(2, texts("SET_STAUS_TEXT", QString::number(wdbgrdOpenFrm->list().rowCount())));
 }

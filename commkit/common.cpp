@@ -132,9 +132,20 @@ bool ChkFormat(const QString &text, const QString &pattern, const QString &extra
     return true;
 }
 
-QString PadR(const QString &text, int width) { return text.leftJustified(width).left(width); }
-QString PadL(const QString &text, int width) { return PadLChar(text, ' ', width); }
-QString PadLChar(const QString &text, QChar fill, int width) { return text.rightJustified(width, fill).left(width); }
+QString PadR(const QString &text, int width)
+{
+    return text.leftJustified(width).left(width);
+}
+
+QString PadL(const QString &text, int width)
+{
+    return PadLChar(text, ' ', width);
+}
+
+QString PadLChar(const QString &text, QChar fill, int width)
+{
+    return text.rightJustified(width, fill).left(width);
+}
 
 QString UserTitle(const QString &text, QChar separator, int field)
 {

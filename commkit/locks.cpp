@@ -40,7 +40,7 @@ bool Lock::File::take()
     if (descriptor < 0)
         return false;
     fchmod(descriptor, 0664); // one that is left behind must open for every user of the folder
-    struct stat mine { }, there { };
+    struct stat mine = {}, there = {};
     // The holder may have removed the file between our opening and our locking it: then this is no lock.
     if (flock(descriptor, LOCK_EX | LOCK_NB) == 0 && fstat(descriptor, &mine) == 0 && stat(name.constData(), &there) == 0
         && mine.st_ino == there.st_ino)

@@ -39,15 +39,23 @@ QByteArray scrypt(const QString &password, const QByteArray &salt, quint64 n, qu
     const QByteArray secret = password.trimmed().toUpper().toUtf8();
     QByteArray hash(32, 0);
     if (EVP_PBE_scrypt(secret.constData(), size_t(secret.size()), reinterpret_cast<const unsigned char *>(salt.constData()),
-            size_t(salt.size()), n, r, p, 256ull << 20, reinterpret_cast<unsigned char *>(hash.data()), 32) != 1)
+            size_t(salt.size()), n, r, p, 256ull << 20, reinterpret_cast<unsigned char *>(hash.data()), 32)
+        != 1)
         throw Error(QStringLiteral("The password can't be hashed."));
     return hash;
 }
 
 constexpr int nonceSize = 12, tagSize = 16;
 
-auto *bytesOf(QByteArray &array) { return reinterpret_cast<unsigned char *>(array.data()); }
-auto *bytesOf(const QByteArray &array) { return reinterpret_cast<const unsigned char *>(array.constData()); }
+auto *bytesOf(QByteArray &array)
+{
+    return reinterpret_cast<unsigned char *>(array.data());
+}
+
+auto *bytesOf(const QByteArray &array)
+{
+    return reinterpret_cast<const unsigned char *>(array.constData());
+}
 
 }
 

@@ -3,6 +3,7 @@
 #include "commkit/locks.h"
 #include "commkit/secrets.h"
 #include "commkit/sectionlist.h"
+#include "host/datamanager.h"
 #include "host/seed.h"
 #include "platform/data/routines.h"
 #include "platform/data/schema.h"
@@ -49,8 +50,6 @@ QString dataVersion()
             hash.addData(&file);
     return QString::fromLatin1(hash.result().toHex().left(16));
 }
-
-const Fields versionParameter {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}};
 
 // What is new in a folder belongs to those who share the folder: its group may write where it may write there.
 void shareLike(const QString &folder, const QString &path)
@@ -146,8 +145,7 @@ int setUpDatabase()
 {
     Transaction t; // another workstation that starts meanwhile waits for its end
     const int added = createSchema(Connection::instance()) + insertSeed(seedFiles());
-    deleteData("SYSTEM_PARAM", {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}});
-    insertData("SYSTEM_PARAM", Fields(versionParameter) << qMakePair(QString("PARAMS"), QVariant(dataVersion())));
+    HostData().setParameter("SYSTEM", "DATA_VERSION", dataVersion());
     t.commit();
     return added;
 }
@@ -155,7 +153,7 @@ int setUpDatabase()
 bool isUpToDate()
 {
     try {
-        return selectRow("SYSTEM_PARAM", {{"SECTION_ID", "SYSTEM"}, {"IDENT", "DATA_VERSION"}}).text("PARAMS") == dataVersion();
+        return HostData().parameter("SYSTEM", "DATA_VERSION") == dataVersion();
     } catch (const Error &) {
         return false; // no tables yet
     }

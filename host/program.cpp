@@ -212,7 +212,8 @@ struct CommandLine
 };
 constexpr CommandLine commandLines[] {
     {"setup", "[setup FILE...]",
-        "Create or upgrade the data folder and its database, and write the rows of the files, such as your company's.", 0, 99, setUp},
+        "Create or upgrade the data folder and its database, and write the rows of the files, such as your company's.", 0, 99,
+        setUp},
     {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, 0,
         importFiles},
     {"install", "[install FILE NAME]",

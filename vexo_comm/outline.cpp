@@ -68,7 +68,8 @@ void BuildManifestTree(const QString &umr)
 {
     const Where manifest {{"UMR", umr}};
     const Rows bills = selectRows("M_MASTER", manifest, {}, "MASTER_ID, MASTER_REF, CONSOLIDATION");
-    const Rows consignments = selectRows("M_CNSGNT", manifest, {}, "MASTER_ID, CON_ID, HSE_REF1, HSE_REF2, HSE_REF3, HSE_REF4, HSE_REF5");
+    const Rows consignments =
+        selectRows("M_CNSGNT", manifest, {}, "MASTER_ID, CON_ID, HSE_REF1, HSE_REF2, HSE_REF3, HSE_REF4, HSE_REF5");
     const Rows cargo = selectRows("M_CARGO", manifest, {}, "MASTER_ID, CON_ID, CARGO_ID");
     const Rows references = selectRows("M_REF", manifest), queries = selectRows("M_QRYDTL", manifest);
     const RowIndex consignmentsOf(consignments, {"MASTER_ID"}), cargoOf(cargo, {"MASTER_ID", "CON_ID"});
@@ -80,7 +81,8 @@ void BuildManifestTree(const QString &umr)
     for (const Row bill : bills) {
         const int id = bill.toInt("MASTER_ID");
         const QList<int> &own = consignmentsOf.find({id});
-        outline.add(billCaption(id, bill.text("MASTER_REF"), bill.text("CONSOLIDATION")), {Master, id}, !own.isEmpty(), recordIcon);
+        outline.add(
+            billCaption(id, bill.text("MASTER_REF"), bill.text("CONSOLIDATION")), {Master, id}, !own.isEmpty(), recordIcon);
         if (!own.isEmpty())
             outline.add("Consignment", {Master, id, 0}, true, folderIcon);
         for (const int at : own) {

@@ -61,9 +61,20 @@ void TVexo_common::SetOptionalFld(const QString &msgType, bool show)
     QSettings().setValue(msgType == "EMCM01" ? "Vexo/HIDE_CM" : "Vexo/HIDE_MA", !show);
 }
 
-bool TVexo_common::GetDirectSubmit() const { return isTrue("DIRECT_SUBMIT", "VEXO"); }
-bool TVexo_common::GetNoFullManifest() const { return isTrue("VEXO", "NO_FULL_MANIFEST"); }
-bool TVexo_common::GetDummyRef() const { return isTrue("DUMMY_REF", "VEXO"); }
+bool TVexo_common::GetDirectSubmit() const
+{
+    return isTrue("DIRECT_SUBMIT", "VEXO");
+}
+
+bool TVexo_common::GetNoFullManifest() const
+{
+    return isTrue("VEXO", "NO_FULL_MANIFEST");
+}
+
+bool TVexo_common::GetDummyRef() const
+{
+    return isTrue("DUMMY_REF", "VEXO");
+}
 
 bool TVexo_common::AutoImport() const
 {
@@ -87,8 +98,8 @@ void TVexo_common::ReadImportParam()
 
 // ---------------------------------------------------------------- message log
 
-int TVexo_common::InsertMsgLog(const QString &SID, const QString &RID, const QString &MsgID, const QString &UXR,
-    const QString &RefNo, const Fields &fields)
+int TVexo_common::InsertMsgLog(
+    const QString &SID, const QString &RID, const QString &MsgID, const QString &UXR, const QString &RefNo, const Fields &fields)
 {
     return insertData("MSG_LOG",
         Fields {{"SID", SID}, {"RID", RID}, {"SRVC_ID", "VEXO"}, {"MSG_ID", MsgID}, {"UXR", UXR}, {"REF_NO", RefNo}} + fields)
@@ -115,8 +126,8 @@ void TVexo_common::UpdateMsgVexo(const QString &SID, const QString &UMR, const F
     updateData("MSG_VEXO", fields, {{"SID", SID}, {"UMR", UMR}});
 }
 
-QString TVexo_common::SetSysLogDesc(const QString &action, const QString &msgName, const QString &keyDesc,
-    const QString &keyValue, const QString &extra) const
+QString TVexo_common::SetSysLogDesc(
+    const QString &action, const QString &msgName, const QString &keyDesc, const QString &keyValue, const QString &extra) const
 {
     const QString plain = QStringLiteral("%1 %2 (%3 : %4)").arg(action, msgName, keyDesc, keyValue);
     return extra.isEmpty() ? plain : texts.log("SYS_LOG_DESC", plain, extra);
@@ -159,8 +170,8 @@ QString TVexo_common::ChangeLockUsr(const QString &table, const Where &where, bo
     Connection &db = Connection::instance();
     const QString &name = Catalogue::instance().table(table).name;
     Transaction transaction;
-    const Row row = db.read("SELECT LOCK_USR FROM " + name + where.clause() + (db.isServer() ? " FOR UPDATE" : ""), where.values())
-                        .first();
+    const Row row =
+        db.read("SELECT LOCK_USR FROM " + name + where.clause() + (db.isServer() ? " FOR UPDATE" : ""), where.values()).first();
     const QString before = row.text("LOCK_USR"), user = GetUsrID();
     QString list = before;
     if (!add)
@@ -238,7 +249,8 @@ void TVexo_common::ForgetOpenMessages()
                 continue;
             for (const Table *table : Catalogue::instance().family(type.family)) {
                 const Where message = Where().is(table->messageKey(), row.value(type.key));
-                for (const Row open : table->has("LOCK_USR") ? selectRows(table->name, Where(message).isNot("LOCK_USR", "")) : Rows())
+                for (const Row open :
+                    table->has("LOCK_USR") ? selectRows(table->name, Where(message).isNot("LOCK_USR", "")) : Rows())
                     ChangeLockUsr(table->name, Where(message).is("LOCK_USR", open.text("LOCK_USR")), false);
             }
         }
@@ -355,9 +367,20 @@ QString TVexo_common::GetRefKey(const QString &msgType, const QString &SID, cons
     return msgType == "EMMT01" || msgType == "EMDL01" ? QString() : refNo;
 }
 
-QString TVexo_common::GetTxprtText(const QString &code, bool sysLang) const { return codeText(transportModes, code, sysLang); }
-QString TVexo_common::GetIOBoundText(const QString &code, bool sysLang) const { return codeText(directions, code, sysLang); }
-QString TVexo_common::GetStatementText(const QString &code) const { return codeText(statements, code, false); }
+QString TVexo_common::GetTxprtText(const QString &code, bool sysLang) const
+{
+    return codeText(transportModes, code, sysLang);
+}
+
+QString TVexo_common::GetIOBoundText(const QString &code, bool sysLang) const
+{
+    return codeText(directions, code, sysLang);
+}
+
+QString TVexo_common::GetStatementText(const QString &code) const
+{
+    return codeText(statements, code, false);
+}
 
 QString TVexo_common::GetCmpyName(const QString &SID) const
 {
@@ -376,13 +399,17 @@ QString TVexo_common::GetEMMADetailsFromDataSet(const Row &header, bool sysLang)
     const auto filled = [&](const char *key, const QVariant &argument) { return texts.in(language, key, {argument}); };
 
     const QString mode = header.text("TXPRT_MODE"), bound = header.text("IO_BOUND");
-    const char *reference = mode == "1" || mode == "8" ? "VOYAGE_NO" : mode == "2" ? "TRAIN_NO" : mode == "4" ? "FLIGHT_NO" : "MAN_REF";
+    const char *reference = mode == "1" || mode == "8" ? "VOYAGE_NO"
+        : mode == "2"                                  ? "TRAIN_NO"
+        : mode == "4"                                  ? "FLIGHT_NO"
+                                                       : "MAN_REF";
     const QString modeText = GetTxprtText(mode, sysLang);
-    const QString voyage = (modeText.isEmpty() ? " " : modeText) + text("SEPARATOR", sysLang) + text(reference, sysLang)
-        + header.text("MFT_REF_NO");
+    const QString voyage =
+        (modeText.isEmpty() ? " " : modeText) + text("SEPARATOR", sysLang) + text(reference, sysLang) + header.text("MFT_REF_NO");
 
     const char *dateLabel = bound == "I" ? "ARRIVAL_DT" : bound == "O" ? "DEPARTURE_DT" : "SHIP_DT";
-    QString ship = GetIOBoundText(bound, sysLang) + text(dateLabel, sysLang) + header.toDateTime("SHIP_DATE").toString("yyyy/MM/dd");
+    QString ship =
+        GetIOBoundText(bound, sysLang) + text(dateLabel, sysLang) + header.toDateTime("SHIP_DATE").toString("yyyy/MM/dd");
     if (!header.text("VESSEL_ID").isEmpty())
         ship += filled("VESSEL_ID", header.text("VESSEL_ID"));
     else if (!header.text("VESSEL_NAME").isEmpty() || !header.text("CALL_SIGN").isEmpty())

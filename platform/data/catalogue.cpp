@@ -6,8 +6,8 @@
 
 namespace {
 
-const QHash<QString, Type> types {{"text", Type::Text}, {"int", Type::Integer}, {"num", Type::Number},
-    {"real", Type::Real}, {"bool", Type::Boolean}, {"date", Type::DateTime}, {"identity", Type::Identity}};
+const QHash<QString, Type> types {{"text", Type::Text}, {"int", Type::Integer}, {"num", Type::Number}, {"real", Type::Real},
+    {"bool", Type::Boolean}, {"date", Type::DateTime}, {"identity", Type::Identity}};
 
 // "CR_ADDR1..4 text(35) key copy=null" gives four columns.
 QList<Column> columnsOf(const QStringList &words)

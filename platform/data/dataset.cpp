@@ -414,9 +414,8 @@ void DataSet::updateBatch()
     if (!isActive())
         return;
     post();
-    if (!isChanged()) {
+    if (!isChanged())
         return;
-    }
     QList<Record> undo;
     Transaction transaction;
     try {

@@ -4,7 +4,10 @@
 
 namespace {
 
-Connection &db() { return Connection::instance(); }
+Connection &db()
+{
+    return Connection::instance();
+}
 
 // Names come from the program, but a slip must fail here and not reach the database as SQL.
 const QString &checked(const QString &name)
@@ -181,8 +184,8 @@ QVariant insertData(const QString &table, const Fields &fields)
         values << value;
     }
     QString sql = "INSERT INTO " + base.name + " (" + columns.join(", ") + ") VALUES (" + marks(columns.size()) + ")";
-    const auto identity = std::find_if(base.columns.begin(), base.columns.end(),
-        [](const Column &column) { return column.type == Type::Identity; });
+    const auto identity = std::find_if(
+        base.columns.begin(), base.columns.end(), [](const Column &column) { return column.type == Type::Identity; });
     if (identity == base.columns.end()) {
         db().run(sql, values);
         return {};
@@ -203,15 +206,15 @@ int updateData(const QString &table, const Fields &fields, const Where &where)
         settings << column.name + " = ?";
         values << stored(column, value);
     }
-    return db().run("UPDATE " + base.name + " SET " + settings.join(", ") + full.clause(), values + full.values())
+    return db()
+        .run("UPDATE " + base.name + " SET " + settings.join(", ") + full.clause(), values + full.values())
         .numRowsAffected();
 }
 
 int deleteData(const QString &table, const Where &where)
 {
     const Where full = conditioned(table, where);
-    return db().run("DELETE FROM " + Catalogue::instance().table(table).name + full.clause(), full.values())
-        .numRowsAffected();
+    return db().run("DELETE FROM " + Catalogue::instance().table(table).name + full.clause(), full.values()).numRowsAffected();
 }
 
 void insertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
@@ -251,13 +254,12 @@ int nextNumber(const QString &table, const Where &where, const QString &column, 
     const Table &base = Catalogue::instance().table(table);
     const QString &name = base.column(column).name;
     // The old value goes out, the one after it stays: both follow from what the row held, in one statement.
-    const QString taken = last ? QStringLiteral("CASE WHEN COALESCE(%1, 1) < 1 OR %1 > %2 THEN 1 ELSE COALESCE(%1, 1) END")
-                                     .arg(name).arg(last)
-                               : QStringLiteral("CASE WHEN COALESCE(%1, 1) < 1 THEN 1 ELSE COALESCE(%1, 1) END").arg(name);
-    const QString next = last ? QStringLiteral("CASE WHEN %1 = %2 THEN 1 ELSE %1 + 1 END").arg(taken).arg(last)
-                              : taken + " + 1";
-    QSqlQuery query = db().run(
-        "UPDATE " + base.name + " SET " + name + " = " + next + where.clause() + " RETURNING " + name, where.values());
+    const QString taken = last
+        ? QStringLiteral("CASE WHEN COALESCE(%1, 1) < 1 OR %1 > %2 THEN 1 ELSE COALESCE(%1, 1) END").arg(name).arg(last)
+        : QStringLiteral("CASE WHEN COALESCE(%1, 1) < 1 THEN 1 ELSE COALESCE(%1, 1) END").arg(name);
+    const QString next = last ? QStringLiteral("CASE WHEN %1 = %2 THEN 1 ELSE %1 + 1 END").arg(taken).arg(last) : taken + " + 1";
+    QSqlQuery query =
+        db().run("UPDATE " + base.name + " SET " + name + " = " + next + where.clause() + " RETURNING " + name, where.values());
     if (!query.next())
         throw Error(QStringLiteral("Table %1 has no row to take a number from.").arg(base.name));
     const int after = query.value(0).toInt();

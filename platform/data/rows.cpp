@@ -14,12 +14,17 @@ Type inferred(const QSqlField &field)
 {
     switch (field.metaType().id()) {
     case QMetaType::Int:
-    case QMetaType::LongLong: return Type::Integer;
-    case QMetaType::Double: return Type::Real;
-    case QMetaType::Bool: return Type::Boolean;
+    case QMetaType::LongLong:
+        return Type::Integer;
+    case QMetaType::Double:
+        return Type::Real;
+    case QMetaType::Bool:
+        return Type::Boolean;
     case QMetaType::QDateTime:
-    case QMetaType::QDate: return Type::DateTime;
-    default: return Type::Text;
+    case QMetaType::QDate:
+        return Type::DateTime;
+    default:
+        return Type::Text;
     }
 }
 

@@ -28,14 +28,17 @@ QString valueText(const QVariant &value, Type type)
     if (value.isNull())
         return {};
     switch (type) {
-    case Type::Boolean: return value.toBool() ? QStringLiteral("True") : QStringLiteral("False");
+    case Type::Boolean:
+        return value.toBool() ? QStringLiteral("True") : QStringLiteral("False");
     case Type::Number:
-    case Type::Real: return decimalText(value.toDouble());
+    case Type::Real:
+        return decimalText(value.toDouble());
     case Type::DateTime: {
         const QDateTime moment = value.toDateTime();
         return moment.toString(moment.time() == QTime(0, 0) ? "yyyy/MM/dd" : "yyyy/MM/dd HH:mm:ss");
     }
-    default: return value.toString();
+    default:
+        return value.toString();
     }
 }
 
@@ -50,9 +53,13 @@ QVariant valueFromText(const QString &text, Type type)
     QVariant value;
     switch (type) {
     case Type::Integer:
-    case Type::Identity: value = clean.toLongLong(&ok); break;
+    case Type::Identity:
+        value = clean.toLongLong(&ok);
+        break;
     case Type::Number:
-    case Type::Real: value = QLocale::c().toDouble(clean, &ok); break;
+    case Type::Real:
+        value = QLocale::c().toDouble(clean, &ok);
+        break;
     case Type::Boolean:
         value = sameText(clean, "True") || clean == "1" || clean == "-1";
         ok = value.toBool() || sameText(clean, "False") || clean == "0";
@@ -68,7 +75,8 @@ QVariant valueFromText(const QString &text, Type type)
         value = moment;
         break;
     }
-    case Type::Text: break;
+    case Type::Text:
+        break;
     }
     if (!ok)
         throw Error(QStringLiteral("'%1' is not a valid value.").arg(clean));
@@ -80,14 +88,18 @@ QVariant typedValue(const QVariant &raw, Type type)
     if (raw.isNull())
         return {};
     switch (type) {
-    case Type::Boolean: return raw.toBool();
+    case Type::Boolean:
+        return raw.toBool();
     case Type::Integer:
-    case Type::Identity: return raw.toLongLong();
+    case Type::Identity:
+        return raw.toLongLong();
     case Type::Number:
-    case Type::Real: return raw.toDouble();
+    case Type::Real:
+        return raw.toDouble();
     case Type::DateTime:
         return raw.typeId() == QMetaType::QDateTime ? raw : QVariant(QDateTime::fromString(raw.toString(), Qt::ISODate));
-    case Type::Text: return raw.typeId() == QMetaType::QString ? raw : QVariant(raw.toString());
+    case Type::Text:
+        return raw.typeId() == QMetaType::QString ? raw : QVariant(raw.toString());
     }
     return raw;
 }
@@ -95,14 +107,17 @@ QVariant typedValue(const QVariant &raw, Type type)
 QVariant boundValue(const QVariant &value)
 {
     switch (value.typeId()) {
-    case QMetaType::Bool: return value.toInt();
+    case QMetaType::Bool:
+        return value.toInt();
     case QMetaType::QDate:
     case QMetaType::QDateTime: {
         const QDateTime moment = value.toDateTime();
         return moment.isValid() ? QVariant(moment.toString("yyyy-MM-ddTHH:mm:ss")) : QVariant(QMetaType::fromType<QString>());
     }
-    case QMetaType::UnknownType: return QVariant(QMetaType::fromType<QString>());
-    default: return value;
+    case QMetaType::UnknownType:
+        return QVariant(QMetaType::fromType<QString>());
+    default:
+        return value;
     }
 }
 

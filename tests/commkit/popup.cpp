@@ -26,11 +26,12 @@ TEST(PopupTest, OpensWhereTheScreenHasRoom)
     EXPECT_EQ(popupPosition({1900, 50}, 20, size, screen.translated(1000, 0)), QPoint(1600, 50)); // a second screen
 }
 
-class OpenPopupTest : public testing::Test {
+class OpenPopupTest : public testing::Test
+{
 protected:
     QWidget window;
-    QLineEdit edit{&window};
-    QToolButton button{&window};
+    QLineEdit edit {&window};
+    QToolButton button {&window};
     QPointer<TPopForm> popup = new TPopForm(&window);
 
     OpenPopupTest()

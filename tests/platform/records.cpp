@@ -48,8 +48,9 @@ TEST_F(Records, ChangesARowThatIsThereAndWritesNothingAfterAFault)
     EXPECT_EQ(selectRow("CMPY", {{"SID", "A"}}).text("NAME"), "New");
     EXPECT_EQ(selectRow("CMPY", {{"SID", "A"}}).text("CITY"), "Hong Kong");
 
-    for (const auto &[text, fault] : {std::pair("CMPY\n  SID  B\nCMPY\n  SIZE  3", "Line 4"), {"CMPY\n  SID  B\nNOTABLE\n  A  1", "Line 3"},
-             {"CMPY\n  SID  B\n  ICR_SEQ  many", "Line 3"}, {"SID  B", "Line 1"}}) {
+    for (const auto &[text, fault] :
+        {std::pair("CMPY\n  SID  B\nCMPY\n  SIZE  3", "Line 4"), {"CMPY\n  SID  B\nNOTABLE\n  A  1", "Line 3"},
+            {"CMPY\n  SID  B\n  ICR_SEQ  many", "Line 3"}, {"SID  B", "Line 1"}}) {
         try {
             writeRecords(text);
             ADD_FAILURE() << text;

@@ -128,21 +128,23 @@ TEST_F(ServicesTest, TheOutlineFollowsTheRows)
 {
     insertData("M_CM", {{"UMR", "A1"}});
     insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF", "CONSOLIDATION"}, {{"A1", 3, "ABC", true}, {"A1", 4, "D", false}});
-    insertRows("M_CNSGNT", {"UMR", "MASTER_ID", "CON_ID", "HSE_REF1", "HSE_REF3"}, {{"A1", 3, 7, "A", "C"}, {"A1", 3, 8, "", ""},
-                                                                                     {"A1", 4, 1, "", ""}, {"A1", 4, 2, "", ""}});
+    insertRows("M_CNSGNT", {"UMR", "MASTER_ID", "CON_ID", "HSE_REF1", "HSE_REF3"},
+        {{"A1", 3, 7, "A", "C"}, {"A1", 3, 8, "", ""}, {"A1", 4, 1, "", ""}, {"A1", 4, 2, "", ""}});
     insertRows("M_CARGO", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID"}, {{"A1", 3, 7, 4}, {"A1", 3, 7, 9}, {"A1", 4, 1, 1}});
     insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{"A1", "Q1", "Q"}, {"A1", "Q2", "Q"}, {"A1", "M1", "M"}});
     insertRows("M_QRYDTL", {"UMR", "QUERY_REF_NO", "QUERY_ITEMNO"}, {{"A1", "Q2", 5}});
     BuildManifestTree("A1");
     QStringList lines;
     for (const Row row : selectRows("M_TREE"))
-        lines << row.text("L0") + "," + row.text("L1") + "," + row.text("L5") + " " + row.text("CAPTION") + (row.toBool("HAS_CHILD") ? " +" : "");
-    EXPECT_EQ(lines, QStringList({"1,-1,-1 General", "2,-1,-1 Master +", "2,3,-1 [3] ABC (Consolidated Shipment) +",
-                         "2,3,-1 Consignment +", "2,3,-1 [7] A, C +", "2,3,-1 Cargo +", "2,3,4 Item 1", "2,3,9 Item 2",
-                         "2,3,-1 [8] ", "2,4,-1 [4] D (Non-Consolidated Shipment) +", "2,4,-1 Consignment +", "2,4,-1 [1] +",
-                         "2,4,-1 Cargo +", "2,4,1 Item 1", "2,4,-1 2", "3,-1,-1 Terminal Operator", "4,-1,-1 Dutiable Stores Held", "5,-1,-1 Dutiable Stores Load",
-                         "6,-1,-1 Container", "7,-1,-1 Forwarder", "8,-1,-1 Reference Details +", "8,1,-1 Q2 +", "8,1,-1 5",
-                         "9,-1,-1 Declaration"}));
+        lines << row.text("L0") + "," + row.text("L1") + "," + row.text("L5") + " " + row.text("CAPTION")
+                + (row.toBool("HAS_CHILD") ? " +" : "");
+    EXPECT_EQ(lines,
+        QStringList({"1,-1,-1 General", "2,-1,-1 Master +", "2,3,-1 [3] ABC (Consolidated Shipment) +", "2,3,-1 Consignment +",
+            "2,3,-1 [7] A, C +", "2,3,-1 Cargo +", "2,3,4 Item 1", "2,3,9 Item 2", "2,3,-1 [8] ",
+            "2,4,-1 [4] D (Non-Consolidated Shipment) +", "2,4,-1 Consignment +", "2,4,-1 [1] +", "2,4,-1 Cargo +",
+            "2,4,1 Item 1", "2,4,-1 2", "3,-1,-1 Terminal Operator", "4,-1,-1 Dutiable Stores Held",
+            "5,-1,-1 Dutiable Stores Load", "6,-1,-1 Container", "7,-1,-1 Forwarder", "8,-1,-1 Reference Details +",
+            "8,1,-1 Q2 +", "8,1,-1 5", "9,-1,-1 Declaration"}));
 }
 
 }

@@ -5,7 +5,8 @@
 
 namespace {
 
-class StatementsTest : public DatabaseTest { };
+class StatementsTest : public DatabaseTest
+{ };
 
 TEST_F(StatementsTest, TextsAndRules)
 {

@@ -62,19 +62,8 @@ int main(int argc, char **argv)
     TVexo_common common;
     aVexo_common = &common;
     gsUserLang = gsSysLang = "en";
-    struct : DataManager
-    {
-        QString userId() const override { return "U1"; }
-        bool login(const QString &, const QString &, bool) override { return true; }
-        void setUserLanguage(const QString &, const QString &) override { }
-        bool accessAllowed(const QString &, const QString &, Right) const override { return true; }
-        bool generalAccessAllowed(int) const override { return true; }
-        QStringList hiddenCompanies(const QString &) const override { return {}; }
-        QString parameter(const QString &, const QString &) const override { return {}; }
-        void setParameter(const QString &, const QString &, const QString &) override { }
-        void log(const QString &, const QString &, const QString &, bool) override { }
-    } data;
-    Host::instance().data = &data;
+    BenchHost host;
+    Host::instance().data = &host;
     insertData("CMPY_C", {{"SID", "ACME01"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
 
     const QByteArray xml = manifestFile();

@@ -113,6 +113,11 @@ bool NotEmpty(const QString &text)
     return !isBlank(text);
 }
 
+bool isSwitchedOn(const QString &parameter)
+{
+    return sameText(parameter, "TRUE") || parameter == "1" || parameter == "-1";
+}
+
 bool ChkFormat(const QString &text, const QString &pattern, const QString &extra)
 {
     if (isBlank(text) || text.size() != pattern.size())

@@ -9,7 +9,7 @@
 
 // ---- Settings that the host sets before it loads the modules. Folders end in "/".
 extern QString ServerPath; // the program's shared folder
-extern QString ServerBasePath; // shared data: Lang/, Temp/ (locks), UPGRADE/
+extern QString ServerBasePath; // shared data: Lang/, Temp/ (locks)
 extern QString LocalPath; // this workstation's folder: validation logs
 extern QString WorkPath; // where messages are built
 extern QString Local_Version;
@@ -47,9 +47,15 @@ class Texts
 public:
     explicit Texts(const char *file) : m_file(file) { }
     template <typename... A>
-    QString operator()(const QString &key, const A &...arguments) const { return in(gsUserLang, key, {QVariant(arguments)...}); }
+    QString operator()(const QString &key, const A &...arguments) const
+    {
+        return in(gsUserLang, key, {QVariant(arguments)...});
+    }
     template <typename... A>
-    QString log(const QString &key, const A &...arguments) const { return in(gsSysLang, key, {QVariant(arguments)...}); }
+    QString log(const QString &key, const A &...arguments) const
+    {
+        return in(gsSysLang, key, {QVariant(arguments)...});
+    }
     QString in(const QString &language, const QString &key, const QVariantList &arguments) const
     {
         return arguments.isEmpty() ? Lang_XLat(language, m_file, key) : Lang_XLat(language, m_file, key, arguments);
@@ -77,6 +83,7 @@ QChar Modulus11(const QString &text);
 
 // ---- Text helpers
 bool NotEmpty(const QString &text);
+bool isSwitchedOn(const QString &parameter); // "TRUE" in any letter case, 1 or -1
 bool ChkFormat(const QString &text, const QString &pattern, const QString &extra = {});
 QString PadR(const QString &text, int width);
 QString PadL(const QString &text, int width);

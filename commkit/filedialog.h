@@ -2,7 +2,7 @@
 //
 // The usual dialogs open the files that they list, to see what kind each one is. Closing such a file gives up every lock
 // that this process holds on it: a look into the data folder would cost an open database its locks, and with them the
-// changes made since. These dialogs judge by the name alone.
+// changes made since. This dialog judges by the name alone.
 #pragma once
 
 #include <QString>
@@ -11,4 +11,3 @@ class QWidget;
 
 // Empty when the user cancels. The filter reads "Manifest files (*.xml)".
 QString askForFile(QWidget *parent, const QString &title, const QString &folder, const QString &filter);
-QString askForNewFile(QWidget *parent, const QString &title, const QString &path, const QString &filter);

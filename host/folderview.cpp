@@ -196,7 +196,7 @@ void FolderView::open(const QString &folder)
         return refresh();
     m_folder = folder;
     m_title->setText(texts("CAP_" + folder));
-    const bool waits = folder == "IMPORT" && !sameText(Host::instance().data->parameter("AUTOMATION", "AUTOIMPORT"), "TRUE");
+    const bool waits = folder == "IMPORT" && !isSwitchedOn(Host::instance().data->parameter("AUTOMATION", "AUTOIMPORT"));
     m_empty->setText(waits ? texts("EMPTY_IMPORT_OFF") : texts("EMPTY_" + folder));
     m_model->show(folder);
     for (int i = 0; i < m_model->columns.size(); ++i)

@@ -26,7 +26,7 @@ void ImportQueue::work()
         return;
     try {
         const DataManager &data = *Host::instance().data;
-        if (!sameText(data.parameter("AUTOMATION", "AUTOIMPORT"), "TRUE"))
+        if (!isSwitchedOn(data.parameter("AUTOMATION", "AUTOIMPORT")))
             return;
         callService("VEXO", {"UPDATE_QUEUE"});
         const Row next = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", queued}}, "PREPARE_DATE, FLATFILE").first();

@@ -2,6 +2,7 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "platform/ui/binding.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -26,11 +27,7 @@ QLineEdit *upperCaseEdit(const char *name, QWidget *parent)
     auto *edit = new QLineEdit(parent);
     edit->setObjectName(name);
     edit->setMaxLength(50);
-    QObject::connect(edit, &QLineEdit::textEdited, edit, [edit](const QString &text) {
-        const int caret = edit->cursorPosition();
-        edit->setText(text.toUpper());
-        edit->setCursorPosition(caret);
-    });
+    typeCapitals(edit);
     return edit;
 }
 

@@ -46,16 +46,6 @@ QString MessageKey::text() const
     return texts.join(';');
 }
 
-MessageKey MessageKey::fromText(const QString &type, const QString &text)
-{
-    const QStringList columns = QString(messageType(type).key).split(',');
-    const Table &table = Catalogue::instance().table(messageType(type).table);
-    MessageKey key {type, {}};
-    for (int i = 0; i < columns.size(); ++i) // the last one takes the rest
-        key.values << valueFromText(text.section(';', i, i + 1 < columns.size() ? i : -1), table.column(columns.at(i)).type);
-    return key;
-}
-
 MessageKey MessageKey::of(const QString &type, const Row &header)
 {
     MessageKey key {type, {}};

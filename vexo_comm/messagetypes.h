@@ -33,7 +33,6 @@ struct MessageKey
     Where where() const;
     // "12345678-001;3": the values joined by ";".
     QString text() const;
-    static MessageKey fromText(const QString &type, const QString &text);
     static MessageKey of(const QString &type, const Row &header);
     // Rows of MSG_LOG speak of a message by columns of their own.
     static MessageKey ofLog(const Row &entry);

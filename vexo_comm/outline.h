@@ -4,7 +4,17 @@
 #include "platform/data/routines.h"
 
 // Sections, the first level of the outline.
-enum Section { General = 1, Master, TerminalOperator, StoresHeld, StoresLoad, Containers, Forwarders, ReferenceDetails, Declaration };
+enum Section {
+    General = 1,
+    Master,
+    TerminalOperator,
+    StoresHeld,
+    StoresLoad,
+    Containers,
+    Forwarders,
+    ReferenceDetails,
+    Declaration
+};
 
 // Where a finding lies and what to focus there: the outline's levels, and controls by name.
 struct TFocusCtrl

@@ -78,8 +78,7 @@ bool TVexo_common::GetDummyRef() const
 
 bool TVexo_common::AutoImport() const
 {
-    const QString value = selectRow("SYSTEM_PARAM", {{"SECTION_ID", "AUTOMATION"}, {"IDENT", "AUTOIMPORT"}}).text("PARAMS");
-    return sameText(value, "TRUE") || value == "1" || value == "-1";
+    return isSwitchedOn(selectRow("SYSTEM_PARAM", {{"SECTION_ID", "AUTOMATION"}, {"IDENT", "AUTOIMPORT"}}).text("PARAMS"));
 }
 
 void TVexo_common::ReadImportParam()

@@ -13,12 +13,6 @@ namespace {
 
 using NameEntries = QList<QPair<const char *, QString>>;
 
-struct Issued
-{
-    PrivateKey key;
-    Certificate certificate;
-};
-
 void addExtension(X509 *certificate, X509 *issuer, int kind, const char *value)
 {
     X509V3_CTX context;
@@ -28,9 +22,9 @@ void addExtension(X509 *certificate, X509 *issuer, int kind, const char *value)
 }
 
 // A key with its certificate, signed by the issuer or, without one, by itself.
-Issued issue(const NameEntries &name, int days, const char *usage, const Issued *issuer = nullptr)
+KeyPair issue(const NameEntries &name, int days, const char *usage, const KeyPair *issuer = nullptr)
 {
-    Issued issued {PrivateKey(EVP_RSA_gen(2048)), Certificate(X509_new())};
+    KeyPair issued {PrivateKey(EVP_RSA_gen(2048)), Certificate(X509_new())};
     require(issued.key && issued.certificate);
     X509 *certificate = issued.certificate.get();
     const quint32 serial = QRandomGenerator::system()->bounded(0x10000000u, 0x7FFFFFFFu);
@@ -62,7 +56,7 @@ QByteArray pem(const X509 *certificate)
 
 struct KeyIssuer::Authority
 {
-    Issued own;
+    KeyPair own;
 };
 
 KeyIssuer::KeyIssuer(const QString &code, const QString &name)
@@ -75,7 +69,7 @@ KeyIssuer::~KeyIssuer() = default;
 
 KeyEntry KeyIssuer::signingKey(const QString &company, const QString &holder, const QString &passPhrase, int days)
 {
-    const Issued issued = issue({{"CN", holder}, {"serialNumber", "SRN" + company}, {"UID", company.left(17)}}, days,
+    const KeyPair issued = issue({{"CN", holder}, {"serialNumber", "SRN" + company}, {"UID", company.left(17)}}, days,
         "critical,digitalSignature,nonRepudiation", &m_authority->own);
     QByteArray secret = passPhrase.toUtf8();
     const Pkcs12 store(PKCS12_create(
@@ -88,7 +82,7 @@ KeyEntry KeyIssuer::signingKey(const QString &company, const QString &holder, co
 
 QString KeyIssuer::customs(const QString &name, int days)
 {
-    const Issued issued = issue({{"CN", name}}, days, "critical,keyEncipherment", &m_authority->own);
+    const KeyPair issued = issue({{"CN", name}}, days, "critical,keyEncipherment", &m_authority->own);
     const QString subject = installCustoms(pem(issued.certificate.get()));
     const Bio out(BIO_new(BIO_s_mem()));
     require(PEM_write_bio_PrivateKey(out.get(), issued.key.get(), nullptr, nullptr, 0, nullptr, nullptr) == 1);

@@ -35,7 +35,6 @@ public:
     // Reads a query whole. Columns get their declared types from the tables named, else from the driver.
     Rows read(const QString &sql, const QVariantList &values = {}, const QStringList &tables = {});
 
-    bool inTransaction() const { return m_depth > 0; }
     int statements() const { return m_statements; } // sent so far: what a loop must not raise
 
 private:

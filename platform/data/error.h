@@ -8,7 +8,8 @@ class Error : public std::exception
 {
 public:
     explicit Error(const QString &text, const QString &detail = {})
-        : m_text(text), m_bytes((detail.isEmpty() ? text : text + "\n" + detail).toUtf8()) { }
+        : m_text(text), m_bytes((detail.isEmpty() ? text : text + "\n" + detail).toUtf8())
+    { }
 
     const QString &text() const { return m_text; }
     const char *what() const noexcept override { return m_bytes.constData(); }

@@ -1,8 +1,6 @@
 #include "platform/data/schema.h"
 #include "platform/data/connection.h"
 
-#include <QSqlRecord>
-
 namespace {
 
 // Text compares without regard to letter case on both databases; keys and searches rely on it.

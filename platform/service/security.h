@@ -9,7 +9,8 @@
 enum class KeyPurpose { Signing, Confidentiality };
 
 // A key that the security manager knows. Its certificate authority and serial number name it.
-struct KeyEntry {
+struct KeyEntry
+{
     QString authority; // "DS"
     QString serialNumber;
     KeyPurpose purpose = KeyPurpose::Signing;
@@ -21,7 +22,8 @@ struct KeyEntry {
 };
 
 // What a message says about the certificate behind its signature.
-struct CertificateData {
+struct CertificateData
+{
     QString name; // of the holder
     QString authenticationId;
     QString subscriber; // the holder's registration with the authority
@@ -30,7 +32,8 @@ struct CertificateData {
 };
 
 // A key opened with its pass phrase, which is not kept. Its memory is wiped with this object.
-class OpenedKey {
+class OpenedKey
+{
 public:
     virtual ~OpenedKey() = default;
     virtual const CertificateData &certificate() const = 0;
@@ -38,7 +41,8 @@ public:
 };
 
 // The outside of an encrypted message.
-struct MailEnvelope {
+struct MailEnvelope
+{
     QString receiver; // the certificate's distinguished name, to the letter
     QString from, to; // mail addresses
     QString subject;
@@ -46,11 +50,11 @@ struct MailEnvelope {
 };
 
 // Everything that fails throws Error with a text for the user.
-class SecurityManager {
+class SecurityManager
+{
 public:
     virtual ~SecurityManager() = default;
-    virtual QList<KeyEntry> keys(
-        KeyPurpose purpose, const QString &company = {}) const = 0; // of all companies when empty
+    virtual QList<KeyEntry> keys(KeyPurpose purpose, const QString &company = {}) const = 0; // of all companies when empty
     virtual std::unique_ptr<OpenedKey> open(const KeyEntry &key, const QString &passPhrase) = 0;
     virtual bool opens(const KeyEntry &key, const QString &passPhrase) = 0; // false: the pass phrase is wrong
     // The content as an S/MIME message that the receiver alone can read. His certificate must be trusted and valid.

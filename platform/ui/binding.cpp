@@ -34,6 +34,15 @@ QRegularExpression pictureExpression(const QString &picture)
             .arg(match.captured(1), decimals ? QStringLiteral("(\\.\\d{0,%1})?").arg(decimals) : QString()));
 }
 
+void typeCapitals(QLineEdit *edit)
+{
+    QObject::connect(edit, &QLineEdit::textEdited, edit, [edit](const QString &text) {
+        const int caret = edit->cursorPosition();
+        edit->setText(text.toUpper());
+        edit->setCursorPosition(caret);
+    });
+}
+
 QString singleLine(const QString &text)
 {
     static const QRegularExpression breaks("\\s*[\\r\\n\\t\\x{2028}\\x{2029}]\\s*");

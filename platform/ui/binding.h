@@ -9,6 +9,8 @@
 #include <QWidget>
 #include <optional>
 
+class QLineEdit;
+
 class Binding : public QObject
 {
     Q_OBJECT
@@ -56,6 +58,8 @@ private:
 
 // Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date.
 QDate dateFromText(const QString &text);
+// Typed letters become capitals, and the caret stays where it is.
+void typeCapitals(QLineEdit *edit);
 // What is pasted from a table or a letter, without its line breaks and tabs.
 QString singleLine(const QString &text);
 // The texts that a number picture allows, half-typed ones included.

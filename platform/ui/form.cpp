@@ -9,7 +9,6 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QShortcut>
-#include <QSignalBlocker>
 #include <QToolButton>
 
 QString mandatoryText = QStringLiteral("must be filled");
@@ -160,14 +159,11 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     m_order << name;
 }
 
-void Form::fillList(Cell &cell)
+void Form::fillList(const Cell &cell)
 {
     auto *box = qobject_cast<QComboBox *>(cell.control);
     if (!box)
         return;
-    const QSignalBlocker quiet(box);
-    const QString code = box->currentData().toString();
-    box->clear();
     box->addItem(QString(), QString(""));
     if (cell.spec.kind == FieldKind::Choice)
         for (const QString &item : QString(cell.spec.items).split(',', Qt::SkipEmptyParts))
@@ -175,15 +171,6 @@ void Form::fillList(Cell &cell)
     else if (m_lists)
         for (const CodeItem &item : m_lists(cell.spec.list))
             box->addItem(item.text.isEmpty() ? item.code : item.code + "  " + item.text, item.code);
-    box->setCurrentIndex(qMax(0, box->findData(code, Qt::UserRole, Qt::MatchFixedString)));
-}
-
-void Form::reloadLists()
-{
-    for (Cell &cell : m_cells)
-        if (cell.spec.kind == FieldKind::Lookup)
-            fillList(cell);
-    load();
 }
 
 void Form::count(const Cell &cell)

@@ -25,7 +25,6 @@ public:
 
     void flush(); // brings every typed text into its field; throws Error when one is no value
     void load(); // shows the stored values again
-    void reloadLists(); // after a change of language or of a code list
 
     void setReadOnly(bool readOnly); // the whole form
     void setLocked(const QString &control, bool locked); // one control, whatever the form allows
@@ -63,7 +62,7 @@ private:
         bool locked = false, shown = true;
     };
     void add(const FieldSpec &spec, QWidget *group);
-    void fillList(Cell &cell);
+    void fillList(const Cell &cell);
     void count(const Cell &cell);
     void applyReadOnly(const Cell &cell);
     const Cell &cell(const QString &control) const;

@@ -35,11 +35,7 @@ public:
         if (*column.picture)
             edit->setValidator(new QRegularExpressionValidator(pictureExpression(column.picture), edit));
         if (column.upperCase)
-            connect(edit, &QLineEdit::textEdited, edit, [edit](const QString &text) {
-                const int caret = edit->cursorPosition();
-                edit->setText(text.toUpper());
-                edit->setCursorPosition(caret);
-            });
+            typeCapitals(edit);
         return edit;
     }
     void setEditorData(QWidget *editor, const QModelIndex &index) const override

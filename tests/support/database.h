@@ -26,8 +26,14 @@ public:
     bool accessAllowed(const QString &, const QString &company, Right right) const override { return rights(company, right); }
     bool generalAccessAllowed(int) const override { return true; }
     QStringList hiddenCompanies(const QString &) const override { return hidden; }
-    QString parameter(const QString &section, const QString &ident) const override { return parameters.value(section + "/" + ident); }
-    void setParameter(const QString &section, const QString &ident, const QString &value) override { parameters[section + "/" + ident] = value; }
+    QString parameter(const QString &section, const QString &ident) const override
+    {
+        return parameters.value(section + "/" + ident);
+    }
+    void setParameter(const QString &section, const QString &ident, const QString &value) override
+    {
+        parameters[section + "/" + ident] = value;
+    }
     void log(const QString &text, const QString &, const QString &category, bool success) override
     {
         entries << category + (success ? " SUCCESS " : " FAILED ") + text;
@@ -54,4 +60,7 @@ protected:
 };
 
 // Readable values in failure messages.
-inline void PrintTo(const QString &text, std::ostream *out) { *out << '"' << text.toStdString() << '"'; }
+inline void PrintTo(const QString &text, std::ostream *out)
+{
+    *out << '"' << text.toStdString() << '"';
+}

@@ -7,13 +7,14 @@ namespace {
 int HandleErr(QString &errorText, const std::function<void()> &translate)
 {
     errorText.clear();
+    sProcess.clear();
     try {
         translate();
         return 0;
     } catch (const ETransError &error) {
         return error.code;
     } catch (const std::exception &error) {
-        errorText = QString::fromUtf8(error.what()) + ':';
+        errorText = QString::fromUtf8(error.what()) + ':' + sProcess;
         return 0x2000;
     }
 }
@@ -31,4 +32,9 @@ int ToEDI_EX(
     if (Flat2EDI_EX)
         HandleErr(errorText, [&] { Flat2EDI_EX(syntax, map, lines); });
     return HandleErr(errorText, [&] { segmentCount = EncodeEDI_EX(syntax, map, lines, stream); });
+}
+
+int FromEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile, QString &errorText)
+{
+    return HandleErr(errorText, [&] { DecodeEDI(syntax, mapFile, flatFile, ediFile); });
 }

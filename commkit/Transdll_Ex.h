@@ -1,4 +1,4 @@
-// The door to the EDIFACT encoder: a failure comes back as a code and a text, never as an exception.
+// The door to the EDIFACT encoder and decoder: a failure comes back as a code and a text, never as an exception.
 #pragma once
 
 #include "commkit/Xlat_Ex.h"
@@ -9,6 +9,7 @@
 int ToEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile, QString &errorText);
 int ToEDI_EX(
     const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &stream, QString &errorText, int &segmentCount);
+int FromEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile, QString &errorText);
 
 // A site's own translation library, told of every translation before it starts. Neither its result nor its failure counts.
 extern std::function<void(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines)> Flat2EDI_EX;

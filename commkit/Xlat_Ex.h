@@ -80,3 +80,7 @@ public:
 int EncodeEDI_EX(const EdiSyntax &syntax, const EdiMap &map, const FlatList &lines, QByteArray &out);
 // The same with files; the EDI file is written when the translation is complete.
 void EncodeEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile);
+
+// The other way: writes the lines from which the map would have made this interchange. What was read before a failure is kept.
+void DecodeEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile);
+extern QString sProcess; // the decoder's present step, for error texts

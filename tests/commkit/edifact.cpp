@@ -43,6 +43,24 @@ TEST(Edifact, ExamplesComeOutByteForByte)
     }
 }
 
+// What was decoded makes the same interchange again.
+TEST(Edifact, InterchangesAreReadBack)
+{
+    const QTemporaryDir folder;
+    const QString flat = folder.filePath("back.flat"), again = folder.filePath("again.edi");
+    for (const char *name : {"acknowledgement", "carrier-information", "query-response"}) {
+        const QString original = examples.filePath(QString(name) + ".edi");
+        const EdiSyntax syntax {.charSet = contentOf(original).at(7)};
+        QString error;
+        EXPECT_EQ(FromEDI(syntax, maps + "INTRCHG.MAP", flat, original, error), 0) << error.toStdString();
+        EXPECT_EQ(ToEDI(syntax, maps + "INTRCHG.MAP", flat, again, error), 0) << error.toStdString();
+        EXPECT_EQ(contentOf(again), contentOf(original)) << name;
+    }
+    QString error;
+    EXPECT_EQ(FromEDI({}, maps + "NONE.MAP", flat, again, error), 0x2000);
+    EXPECT_TRUE(error.endsWith(":DecodeEDI")) << error.toStdString();
+}
+
 TEST(Edifact, ItemsRepeatWhileTheyFindData)
 {
     const struct

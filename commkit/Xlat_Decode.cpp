@@ -1,28 +1,21 @@
 // Reads an interchange back into the lines from which the same map would write it.
 #include "commkit/common.h"
+#include "commkit/edifiles.h"
 #include "commkit/Xlat_Ex.h"
 
 #include <map>
-#include <QFile>
 #include <QFileInfo>
-#include <QRegularExpression>
 
 QString sProcess;
 
 namespace {
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        throw Error(QStringLiteral("%1: %2").arg(path, file.errorString()));
-    const QByteArray content = file.readAll();
-    return content.startsWith("\xEF\xBB\xBF") ? content.mid(3) : content;
-}
-
 QList<QByteArray> mapLines(const QString &path)
 {
-    return contentOf(path).replace('\r', "").split('\n');
+    QByteArray content = readEdiFile(path);
+    if (content.startsWith("\xEF\xBB\xBF"))
+        content.remove(0, 3);
+    return content.replace('\r', "").split('\n');
 }
 
 struct ByName
@@ -110,10 +103,7 @@ bool Decoder::include(const QByteArray &body, int line)
     const auto field = m_values.find(key(body.mid(1, second - 1)));
     if (field == m_values.end())
         return false;
-    static const QRegularExpression plainName("\\A[A-Za-z0-9_-]+\\z");
-    const QString name = QString::fromUtf8(field->second);
-    if (!plainName.match(name).hasMatch())
-        throw Error(QStringLiteral("\"%1\" is no name of a map.").arg(name));
+    const QString name = includedMapName({field->second.constData(), size_t(field->second.size())});
     const qsizetype own = m_map.size();
     m_map << QByteArray() << mapLines(m_folder + '/' + name + ".MAP");
     const bool matched = section(body.mid(second + 1));
@@ -205,7 +195,7 @@ int Decoder::counter(char name) const
 void DecodeEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile)
 {
     sProcess = "DecodeEDI";
-    Decoder decoder(syntax, mapFile, contentOf(ediFile));
+    Decoder decoder(syntax, mapFile, readEdiFile(ediFile));
     const auto write = [&] { // also what was read before a failure
         FlatList lines;
         for (const auto &[name, value] : decoder.values())

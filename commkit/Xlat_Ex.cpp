@@ -1,5 +1,6 @@
 #include "commkit/Xlat_Ex.h"
 #include "commkit/common.h"
+#include "commkit/edifiles.h"
 
 #include <algorithm>
 #include <QDateTime>
@@ -19,7 +20,11 @@ quint64 nameHash(std::string_view name)
     return hash;
 }
 
-QByteArray readFile(const QString &path)
+const QByteArray byteOrderMark = "\xEF\xBB\xBF";
+
+}
+
+QByteArray readEdiFile(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
@@ -27,8 +32,13 @@ QByteArray readFile(const QString &path)
     return file.readAll();
 }
 
-const QByteArray byteOrderMark = "\xEF\xBB\xBF";
-
+QString includedMapName(std::string_view value)
+{
+    static const QRegularExpression plainName("\\A[A-Za-z0-9_-]+\\z");
+    const QString name = QString::fromUtf8(value.data(), qsizetype(value.size()));
+    if (!plainName.match(name).hasMatch())
+        throw Error(QStringLiteral("\"%1\" is no name of a map.").arg(name));
+    return name;
 }
 
 // ---------------------------------------------------------------- flat lines
@@ -232,7 +242,7 @@ Item itemOf(const QList<QByteArray> &lines, int at)
 
 QStringList textLines(const QString &path)
 {
-    const QByteArray content = readFile(path);
+    const QByteArray content = readEdiFile(path);
     QTextStream stream(content); // a byte-order mark decides, otherwise UTF-8
     QStringList lines;
     while (!stream.atEnd())
@@ -376,11 +386,7 @@ int Encoder::include(const Item &item, bool conditional, Tally &tally)
     value(item.field, tally);
     if (m_value.empty())
         return 0;
-    static const QRegularExpression plainName("\\A[A-Za-z0-9_-]+\\z");
-    const QString name = QString::fromStdString(m_value);
-    if (!plainName.match(name).hasMatch())
-        throw Error(QStringLiteral("\"%1\" is no name of a map.").arg(name));
-    const EdiMap included = m_maps.front()->included(name);
+    const EdiMap included = m_maps.front()->included(includedMapName(m_value));
     m_maps << &included;
     const int found = group(item.section, conditional, tally);
     m_maps.removeLast();
@@ -509,7 +515,7 @@ void EncodeEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &f
     QByteArray out;
     const EdiMap map(mapFile);
     map.section("MSG"); // a fault in the map is told before one in the data
-    EncodeEDI_EX(syntax, map, FlatList::fromFile(readFile(flatFile)), out);
+    EncodeEDI_EX(syntax, map, FlatList::fromFile(readEdiFile(flatFile)), out);
     if (const QString reason = saveFile(ediFile, out); !reason.isEmpty())
         throw Error(ediFile + ": " + reason);
 }

@@ -126,12 +126,12 @@ void UpdateImportQ()
     if (!isImportRunning())
         recoverQueue();
     const QFileInfoList found = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::Hidden, QDir::Name);
+    const RowIndex known(selectRows("IMPORT_Q", {}, {}, "FLATFILE"), {"FLATFILE"});
     for (const QFileInfo &file : found) {
         const QString path = ImportPath + file.fileName();
         if (path.size() > longestPath)
             refuseName(path);
-        else if (countRows("IMPORT_Q", {{"FLATFILE", path}}) == 0 && QFile(path).open(QIODevice::ReadOnly)
-            && !isBeingWritten(file))
+        else if (known.find({path}).isEmpty() && QFile(path).open(QIODevice::ReadOnly) && !isBeingWritten(file))
             record(path);
     }
 }

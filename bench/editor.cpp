@@ -1,8 +1,8 @@
 // What opening a manifest, expanding a bill and moving through the outline cost, in a small manifest and a large one.
 
 #include "bench/ratio.h"
-#include "vexo/manifest/editor/records.h"
 #include "vexo/manifest/vexo_main.h"
+#include "vexo/outline/records.h"
 
 namespace {
 

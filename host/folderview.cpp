@@ -1,6 +1,6 @@
 #include "host/folderview.h"
-#include "commkit/CustDialogs.h"
 #include "commkit/common.h"
+#include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
 #include "platform/data/routines.h"
 #include "platform/ui/icons.h"

@@ -4,7 +4,7 @@
 #include "platform/data/records.h"
 #include "platform/data/routines.h"
 #include "tests/support/database.h"
-#include "vexo/entry/msgopen.h"
+#include "vexo/window/msgopen.h"
 
 #include <QAction>
 #include <QLabel>

@@ -1,7 +1,7 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/Popup.h"
 #include "tests/support/database.h"
-#include "vexo/manifest/dialogs/entrydialog.h"
+#include "vexo/dialogs/entrydialog.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QAbstractItemModel>

@@ -1,9 +1,9 @@
 #include "commkit/CustDialogs.h"
 #include "tests/support/database.h"
 #include "vexo/manifest/cargomanifest.h"
-#include "vexo/manifest/editor/page.h"
-#include "vexo/manifest/editor/records.h"
 #include "vexo/manifest/vexo_main.h"
+#include "vexo/outline/records.h"
+#include "vexo/window/page.h"
 
 #include <QAction>
 #include <QApplication>

@@ -1,11 +1,11 @@
-#include "tests/support/database.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/sectionlist.h"
+#include "tests/support/database.h"
 #include "vexo/entry/messagegrid.h"
-#include "vexo/entry/msgopen.h"
-#include "vexo/entry/msgtrash.h"
-#include "vexo/entry/newmessage.h"
 #include "vexo/entry/vexo_openform.h"
+#include "vexo/message/msgtrash.h"
+#include "vexo/window/msgopen.h"
+#include "vexo/window/newmessage.h"
 
 #include <QAction>
 #include <QCoreApplication>

@@ -1,13 +1,13 @@
 // Each case of validation_cases.txt is a manifest, changed, and the log that it must give.
 
-#include "tests/support/database.h"
-#include "tests/support/edifact.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "tests/support/database.h"
+#include "tests/support/edifact.h"
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/validation/formats.h"
 #include "vexo/validation/tables.h"
-#include "vexo/validation/vexo_log_vmcm.h"
+#include "vexo/window/vexo_log_vmcm.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QAction>

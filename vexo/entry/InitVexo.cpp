@@ -1,10 +1,10 @@
 #include "vexo/entry/InitVexo.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
-#include "vexo/entry/msgopen.h"
-#include "vexo/entry/msgtrash.h"
 #include "vexo/entry/vexo_openform.h"
+#include "vexo/message/msgtrash.h"
 #include "vexo/transfer/vexo_import.h"
+#include "vexo/window/msgopen.h"
 
 #include <QLayout>
 #include <QProgressBar>

@@ -1,5 +1,5 @@
 #include "vexo/entry/listlayout.h"
-#include "vexo/entry/msgcolumns.h"
+#include "vexo/message/msgcolumns.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The messages of one type as a list: read in one query, sorted in memory, named by their keys.
 #pragma once
 
-#include "vexo/entry/msgcolumns.h"
+#include "vexo/message/msgcolumns.h"
 
 #include <QAbstractTableModel>
 

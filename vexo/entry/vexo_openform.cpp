@@ -4,14 +4,14 @@
 #include "commkit/locks.h"
 #include "platform/ui/icons.h"
 #include "vexo/entry/messagegrid.h"
-#include "vexo/entry/msgopen.h"
-#include "vexo/entry/msgsubject.h"
-#include "vexo/entry/msgtrash.h"
-#include "vexo/entry/newmessage.h"
 #include "vexo/entry/summary.h"
+#include "vexo/message/msgsubject.h"
+#include "vexo/message/msgtrash.h"
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo/transfer/vexo_manualImport.h"
+#include "vexo/window/msgopen.h"
+#include "vexo/window/newmessage.h"
 
 #include <QHeaderView>
 #include <QLabel>

@@ -1,7 +1,7 @@
 // The explorer: the list of the messages of one type, with what can be done to them, and the summary of what is due.
 #pragma once
 
-#include "vexo/entry/msgstate.h"
+#include "vexo/message/msgstate.h"
 
 #include <QPointer>
 #include <QWidget>

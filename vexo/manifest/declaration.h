@@ -1,7 +1,7 @@
 // The carrier's declaration: one of the texts that customs offer.
 #pragma once
 
-#include "vexo/manifest/editor/page.h"
+#include "vexo/window/page.h"
 
 class QRadioButton;
 

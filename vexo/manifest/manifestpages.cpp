@@ -1,4 +1,4 @@
-#include "vexo/manifest/pagerules.h"
+#include "vexo/bills/pagerules.h"
 
 using namespace pages;
 

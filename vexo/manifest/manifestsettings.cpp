@@ -1,6 +1,6 @@
 // What the header and the bills keep in dialogs: the carrier, and the values that decide the structure of the manifest.
-#include "vexo/manifest/editor/records.h"
-#include "vexo/manifest/pagerules.h"
+#include "vexo/outline/records.h"
+#include "vexo/bills/pagerules.h"
 #include "vexo/manifest/rowdialog.h"
 
 #include <QComboBox>

@@ -1,6 +1,6 @@
 #include "vexo/manifest/rowdialog.h"
+#include "commkit/buttons.h"
 #include "commkit/captions.h"
-#include "vexo/manifest/dialogs/buttons.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>

@@ -1,7 +1,7 @@
 // Some columns of a record in a dialog of their own, for what belongs to a page but has no room on it.
 #pragma once
 
-#include "vexo/manifest/editor/editor.h"
+#include "vexo/outline/editor.h"
 
 #include <QDialog>
 

@@ -1,7 +1,7 @@
 // Dutiable stores for the use of the ship itself: those held on board, and those loaded at the port.
 #pragma once
 
-#include "vexo/manifest/editor/page.h"
+#include "vexo/window/page.h"
 
 class QCheckBox;
 

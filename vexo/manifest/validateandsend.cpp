@@ -1,12 +1,12 @@
 // The commands that hand the manifest as a whole to the validation and to the signing.
 #include "commkit/common.h"
-#include "vexo/entry/msgstate.h"
-#include "vexo/manifest/editor/page.h"
 #include "vexo/manifest/vexo_main.h"
+#include "vexo/message/msgstate.h"
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo/transfer/vexo_manualImport.h"
-#include "vexo/validation/vexo_log_vmcm.h"
+#include "vexo/window/page.h"
+#include "vexo/window/vexo_log_vmcm.h"
 
 #include <QApplication>
 #include <QProgressDialog>

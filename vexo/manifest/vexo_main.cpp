@@ -1,11 +1,11 @@
 #include "vexo/manifest/vexo_main.h"
 #include "commkit/captions.h"
 #include "platform/ui/icons.h"
+#include "vexo/bills/references.h"
 #include "vexo/manifest/cargomanifest.h"
 #include "vexo/manifest/declaration.h"
-#include "vexo/manifest/editor/records.h"
-#include "vexo/manifest/references.h"
-#include "vexo/validation/vexo_log_vmcm.h"
+#include "vexo/outline/records.h"
+#include "vexo/window/vexo_log_vmcm.h"
 
 #include <QAction>
 #include <QFile>

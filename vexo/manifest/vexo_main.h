@@ -5,8 +5,8 @@
 //         editor->LocateCMTreeItem(3, 1, 0);         consignment 1 of bill 3
 #pragma once
 
-#include "vexo/manifest/editor/editor.h"
 #include "vexo/manifest/stores.h"
+#include "vexo/outline/editor.h"
 #include "vexo/validation/validation.h"
 
 #include <QPointer>

@@ -1,5 +1,5 @@
 #include "vexo/signing/outbox.h"
-#include "vexo/entry/msgtrash.h"
+#include "vexo/message/msgtrash.h"
 #include "vexo/signing/signingtypes.h"
 #include "vexo_comm/vexo_common.h"
 

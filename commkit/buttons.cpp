@@ -1,0 +1,28 @@
+#include "commkit/buttons.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QPushButton>
+
+QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok, const char *cancel)
+{
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, dialog);
+    okButton(buttons)->setObjectName(ok);
+    okButton(buttons)->setDefault(true);
+    buttons->button(QDialogButtonBox::Cancel)->setObjectName(cancel);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    return buttons;
+}
+
+QPushButton *okButton(const QDialogButtonBox *buttons)
+{
+    return buttons->button(QDialogButtonBox::Ok);
+}
+
+QPushButton *addButton(QDialogButtonBox *buttons, const char *name)
+{
+    auto *button = buttons->addButton(QString(), QDialogButtonBox::ActionRole);
+    button->setObjectName(name);
+    return button;
+}

@@ -1,0 +1,173 @@
+#include "commkit/picklist.h"
+#include "commkit/buttons.h"
+#include "commkit/captions.h"
+#include "commkit/common.h"
+#include "commkit/CustDialogs.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+QString pickPattern(const QString &text)
+{
+    return likePattern(text.endsWith('?') ? text : text + "*", Wildcards::StarAndQuestion);
+}
+
+PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Texts &texts, Read read,
+    std::function<void(const DataSet &row)> take)
+    : TPopForm(button->window()), m_spec(spec), m_read(std::move(read)), m_take(std::move(take))
+{
+    setObjectName(spec.form);
+    auto *layout = new QVBoxLayout(this);
+    auto *box = new QGroupBox;
+    box->setObjectName("grpbxCriteria");
+    layout->addWidget(box);
+    auto *line = new QHBoxLayout(box);
+    for (const Criterion &criterion : spec.criteria) {
+        auto *label = new QLabel;
+        label->setObjectName(criterion.label);
+        auto *edit = new QLineEdit;
+        edit->setObjectName(criterion.edit);
+        edit->installEventFilter(this);
+        if (criterion.maxLength)
+            edit->setMaxLength(criterion.maxLength);
+        label->setBuddy(edit);
+        line->addWidget(label);
+        line->addWidget(edit, criterion.maxLength && criterion.maxLength < 10 ? 1 : 3);
+        m_edits << edit;
+        connect(edit, &QLineEdit::textEdited, this, [this, edit, criterion](const QString &text) {
+            if (const int caret = edit->cursorPosition(); criterion.upperCase) {
+                edit->setText(text.toUpper());
+                edit->setCursorPosition(caret);
+            }
+            m_fresh = !m_spec.searches;
+            if (!m_spec.searches)
+                moveTo(criterion.column, text);
+        });
+    }
+    if (spec.searches)
+        for (const auto &[name, action] : {std::pair {"btnSearch", &PickList::search}, {"btnReset", &PickList::reset}}) {
+            auto *press = new QPushButton;
+            press->setObjectName(name);
+            connect(press, &QPushButton::clicked, this, action);
+            line->addWidget(press);
+        }
+
+    m_grid = new Grid;
+    m_grid->setObjectName(spec.grid);
+    m_grid->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_grid->setRows(&m_rows, spec.columns, [&texts](const char *title) { return texts(title); });
+    connect(m_grid, &Grid::opened, this, &PickList::accept);
+    layout->addWidget(m_grid, 1);
+
+    m_buttons = okAndCancel(this);
+    m_ok = okButton(m_buttons);
+    layout->addWidget(m_buttons);
+
+    applyCaptions(this);
+    m_grid->setEmptyText(texts("CAP_EMPTY"));
+    setMinimumSize(560, 340);
+    SetSpeedButton(button);
+}
+
+QPushButton *PickList::addButton(const char *name)
+{
+    QPushButton *button = ::addButton(m_buttons, name);
+    applyCaptions(this);
+    return button;
+}
+
+void PickList::open(const QString &column, const QString &text)
+{
+    reset();
+    if (!text.isEmpty())
+        moveTo(column, text);
+    m_edits.first()->setFocus();
+    Show();
+}
+
+void PickList::setReadOnly()
+{
+    m_readOnly = true;
+    m_ok->setEnabled(false);
+}
+
+void PickList::reset()
+{
+    for (QLineEdit *edit : std::as_const(m_edits))
+        edit->clear();
+    search();
+}
+
+void PickList::search()
+{
+    Where where;
+    for (int i = 0; i < m_edits.size(); ++i)
+        if (const QString text = m_edits.at(i)->text(); !text.isEmpty())
+            where.like(m_spec.criteria[size_t(i)].column, pickPattern(text));
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    QString failure;
+    try {
+        m_read(m_rows, where);
+        m_fresh = true;
+    } catch (const Error &error) {
+        failure = error.text();
+    }
+    QApplication::restoreOverrideCursor();
+    m_ok->setEnabled(!m_readOnly && m_rows.isActive() && !m_rows.isEmpty());
+    if (!failure.isEmpty())
+        MessageDlgC(failure, mtError);
+}
+
+void PickList::moveTo(const QString &column, const QString &text)
+{
+    int found = -1;
+    for (int row = 0; row < m_rows.recordCount(); ++row) {
+        const QString candidate = m_rows.text(column, row);
+        if (sameText(candidate, text)) {
+            found = row;
+            break;
+        }
+        if (found < 0 && candidate.startsWith(text, Qt::CaseInsensitive))
+            found = row;
+    }
+    m_rows.setRecNo(found); // a miss leaves the list where it is
+}
+
+void PickList::accept()
+{
+    if (m_readOnly || !m_rows.isActive() || m_rows.isEmpty())
+        return;
+    TPopForm::accept();
+    try {
+        m_take(m_rows);
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtError);
+    }
+}
+
+bool PickList::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress && m_edits.contains(object)) {
+        switch (static_cast<QKeyEvent *>(event)->key()) {
+        case Qt::Key_Up:
+        case Qt::Key_Down:
+        case Qt::Key_PageUp:
+        case Qt::Key_PageDown:
+            QCoreApplication::sendEvent(m_grid, event);
+            return true;
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            m_fresh ? accept() : search();
+            return true;
+        default:
+            break;
+        }
+    }
+    return TPopForm::eventFilter(object, event);
+}

@@ -1,0 +1,172 @@
+#include "vexo/bills/pagerules.h"
+
+using namespace pages;
+
+namespace {
+
+// clang-format off
+constexpr FieldSpec cargoFields[] = {
+    {.control = "grpbxCargoInfo", .kind = FieldKind::Group},
+    {.control = "dbchkbxEmptyContainer", .column = "EMPTY_CNTNR", .kind = FieldKind::Check, .items = "True,False"},
+    {.control = "wdbcmbxCntnrInd", .column = "CONTAINERIZED", .kind = FieldKind::Choice, .items = "True,False", .label = "lblContainerized", .mark = "lblMD_Containerized"},
+    {.control = "wPackType", .column = "CAR_PKGTYPE", .span = 2, .maxLength = 2, .upperCase = true, .label = "lblPType", .mark = "lblMD_PkgType", .button = "spdbtnPackType"},
+    {.control = "wdbedtPackDesc", .column = "CAR_PKGDESC", .span = 2, .maxLength = 20, .label = "lblPDesc", .mark = "lblMD_PkgTypeDesc"},
+    {.control = "wdbedtNOPackage", .column = "CAR_PKG", .span = 2, .picture = "9(7)", .label = "lblNOPackage", .mark = "lblMD_NoPkg"},
+    {.control = "wdbedtGrossWeight", .column = "CAR_WGT", .span = 2, .maxLength = 8, .label = "lblGrossWgtNUnit", .mark = "lblMD_GrossWgtNUnit"},
+    {.control = "wdbcmbxWgtUnit", .column = "CAR_WGTUNIT", .kind = FieldKind::Lookup, .span = 2, .list = "GW", .label = "lblWgtUnit", .mark = "lblMD_GrossWgtUnit"},
+    {.control = "wdbedtGrossVolume", .column = "CAR_VOL", .span = 2, .maxLength = 8, .label = "lblGrossVolNUnit", .mark = "lblMD_GrossVolNUnit"},
+    {.control = "wdbcmbxVolUnit", .column = "CAR_VOLUNIT", .kind = FieldKind::Lookup, .span = 2, .list = "GV", .label = "lblVolUnit", .mark = "lblMD_GrossVolUnit"},
+    {.control = "wdbedtVolTEU", .column = "CAR_VOLTEU", .span = 2, .picture = "9(4)v99", .label = "lblTEU", .mark = "lblMD_VolTEU"},
+    {.control = "wdbedtQtyCargo", .column = "CAR_QTY", .maxLength = 6, .label = "lblCargoQtyNUnit"},
+    {.control = "wdbedtQtyUnit", .column = "CAR_QTYUNIT", .maxLength = 35, .label = "lblQtyUnitCargo", .mark = "lblMD_CargoQtyUnit"},
+    {.control = "wdbcmbxDCType", .column = "DC_TYPE", .kind = FieldKind::Choice, .items = "H,L,T,M,N", .label = "lblDutiable"},
+    {.control = "wdbcmbxExemptArticle", .column = "ARTICLE", .kind = FieldKind::Choice, .items = "True,False", .label = "lblArticle"},
+    {.control = "mCargoDesc", .column = "GOOD_DESC", .kind = FieldKind::Memo, .span = 8, .maxLength = 350, .label = "lblCargoDesc", .mark = "lblMD_CargoDesc", .rows = 5, .wrap = 70},
+    {.control = "dbmShipMarks", .column = "MARKS_NOS", .kind = FieldKind::Memo, .span = 4, .maxLength = 260, .label = "lblMark", .mark = "lblMD_MarksNo", .rows = 5},
+    {.control = "grpbxDocuments", .kind = FieldKind::Group},
+    {.control = "wdbgrdSD", .kind = FieldKind::Grid, .span = 4, .label = "grpbxSD", .rows = 4},
+    {.control = "wdbgrdDC", .kind = FieldKind::Grid, .span = 4, .label = "grpbxDC", .rows = 4},
+    {.control = "wdbgrdEQ", .kind = FieldKind::Grid, .span = 4, .label = "grpbxEQ", .mark = "lblMD_Eqpt_no", .rows = 4},
+};
+// clang-format on
+
+// Bulk cargo is neither counted nor marked; its quantity may be given instead.
+bool packed(const Facts &f)
+{
+    return !QStringList {"VQ", "VG", "VL", "VY", "VR", "VO"}.contains(f.text("wPackType"));
+}
+bool hasQuantity(const Facts &f)
+{
+    return f.filled("wdbedtQtyCargo") || f.filled("wdbedtQtyUnit") || (f.optional && !packed(f));
+}
+bool shippedInContainer(const Facts &f)
+{
+    return ocean(f) && f.text("wdbcmbxCntnrInd") == "True";
+}
+bool dutiable(const Facts &f)
+{
+    return f.headerIs("DECLARE_CODE", {"002"});
+}
+// By sea both are needed, by air and rail one of them.
+bool needsWeight(const Facts &f)
+{
+    return ocean(f) || !f.filled("wdbedtGrossVolume");
+}
+bool needsVolume(const Facts &f)
+{
+    return ocean(f) || !f.filled("wdbedtGrossWeight");
+}
+
+// clang-format off
+constexpr FieldRule cargoRules[] = {
+    {.control = "wdbcmbxCntnrInd", .mandatory = always},
+    {.control = "wPackType", .mandatory = always},
+    {.control = "wdbedtPackDesc", .mandatory = [](const Facts &f) { return f.text("wPackType") == "9G" || f.text("wPackType") == "NF"; }},
+    {.control = "wdbedtNOPackage", .shown = [](const Facts &f) { return packed(f) || f.filled("wdbedtNOPackage"); }, .mandatory = packed},
+    {.control = "wdbedtGrossWeight", .optional = "wdbedtGrossWeight,wdbcmbxWgtUnit", .shown = needsWeight, .mandatory = needsWeight},
+    {.control = "wdbcmbxWgtUnit", .optional = "wdbedtGrossWeight,wdbcmbxWgtUnit", .shown = needsWeight, .unitOf = "wdbedtGrossWeight"},
+    {.control = "wdbedtGrossVolume", .optional = "wdbedtGrossVolume,wdbcmbxVolUnit", .shown = needsVolume, .mandatory = needsVolume},
+    {.control = "wdbcmbxVolUnit", .optional = "wdbedtGrossVolume,wdbcmbxVolUnit", .shown = needsVolume, .unitOf = "wdbedtGrossVolume"},
+    {.control = "wdbedtVolTEU", .optional = "wdbedtVolTEU", .shown = shippedInContainer, .mandatory = shippedInContainer},
+    {.control = "wdbedtQtyCargo", .shown = hasQuantity},
+    {.control = "wdbedtQtyUnit", .shown = hasQuantity, .unitOf = "wdbedtQtyCargo"},
+    {.control = "wdbcmbxDCType", .optional = "wdbcmbxDCType", .shown = dutiable, .mandatory = dutiable},
+    {.control = "wdbcmbxExemptArticle", .optional = "wdbcmbxExemptArticle"},
+    {.control = "mCargoDesc", .mandatory = always},
+    {.control = "dbmShipMarks", .optional = "dbmShipMarks", .shown = packed, .mandatory = packed},
+};
+// clang-format on
+
+constexpr GridColumn documentColumns[] = {{.column = "DOC_REF", .title = "SD_DOC_REF_DISPLAYLABEL", .maxLength = 35}};
+constexpr GridColumn dutiableColumns[] = {{.column = "PERMIT_NO", .title = "DC_PERMIT_NO_DISPLAYLABEL", .maxLength = 35}};
+constexpr GridColumn equipmentColumns[] = {
+    {.column = "CONTAINER_NO", .title = "EQ_CONTAINER_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},
+    {.column = "WAGON_NO", .title = "EQ_WAGON_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},
+};
+constexpr DetailSpec cargoDetails[] = {
+    {"wdbgrdSD", "M_SD", &TVexo_common::adsM_SD, documentColumns, "CAP_SD_DOCDESC"},
+    {"wdbgrdDC", "M_DC", &TVexo_common::adsM_DC, dutiableColumns, "CAP_DC_DOCDESC"},
+    {"wdbgrdEQ", "M_EQPT", &TVexo_common::adsM_EQPT, equipmentColumns, "CAP_EQ_DOCDESC"},
+};
+
+bool anyText(const DataSet &rows, const char *column)
+{
+    for (int row = 0; row < rows.recordCount(); ++row)
+        if (!rows.text(column, row).isEmpty())
+            return true;
+    return false;
+}
+
+void arrangeCargo(RecordPage &page)
+{
+    const DataSet &equipment = aVexo_common->adsM_EQPT;
+    if (!equipment.isActive())
+        return;
+    const bool containers = page.form().text("wdbcmbxCntnrInd") != "False" || anyText(equipment, "CONTAINER_NO");
+    const bool wagons = rail(page.facts()) || anyText(equipment, "WAGON_NO");
+    Grid *grid = page.form().grid("wdbgrdEQ");
+    grid->showColumn(0, containers);
+    grid->showColumn(1, wagons);
+    page.form().setShown("wdbgrdEQ", containers || wagons);
+    page.form().setMandatory("wdbgrdEQ", rail(page.facts()) || page.form().text("wdbcmbxCntnrInd") != "False");
+}
+
+void typedCargo(RecordPage &page, const QString &control)
+{
+    DataSet &cargo = page.rows();
+    const bool emptyContainer = control == "dbchkbxEmptyContainer" && page.form().text(control) == "True";
+    if (emptyContainer) {
+        cargo.setText("CAR_PKGTYPE", "CN");
+        cargo.setText("CONTAINERIZED", "True");
+        cargo.setText("GOOD_DESC", "Empty Container");
+    }
+    if (emptyContainer || control == "wPackType") {
+        const QString code = cargo.text("CAR_PKGTYPE");
+        const bool own = code == "9G" || code == "NF"; // neither says what it is
+        cargo.setText("CAR_PKGDESC", own ? cargoManifest.texts("9G_NG_DESC") : textOf(manifestCodes("PACKAGE"), code).left(20));
+    }
+}
+
+void saveCargo(RecordPage &page, Transaction &)
+{
+    markAmended(page);
+}
+
+// A container that the goods name belongs to the manifest's containers too. It can be listed by hand where that fails.
+void savedCargo(RecordPage &page, Transaction &t)
+{
+    const ManifestEditor &editor = page.editor();
+    QSet<QString> listed;
+    for (const Row row : selectRows("M_CNTNR", editor.message().where(), {}, "CNTNR_NO"))
+        listed << row.text("CNTNR_NO").toUpper();
+    const DataSet &equipment = aVexo_common->adsM_EQPT;
+    for (int row = 0; row < equipment.recordCount(); ++row) {
+        const QString container = equipment.text("CONTAINER_NO", row).toUpper();
+        if (container.isEmpty() || listed.contains(container))
+            continue;
+        listed << container;
+        const LogEntry entry {editor.spec().texts, "SYS_INSERT_EQ",
+            {container, aVexo_common->GetMsgName(editor.message().type, true), editor.message().text()}};
+        try {
+            Transaction one;
+            insertData("M_CNTNR", {{"UMR", editor.message().values.first()}, {"CNTNR_NO", container}});
+            one.commit();
+            t.afterCommit([entry] { logAction(entry, true); });
+        } catch (const Error &error) {
+            t.afterCommit([entry, reason = error.text()] { logAction(entry, false, reason); });
+        }
+    }
+}
+
+void cargoButton(RecordPage &page, const QString &control)
+{
+    pickCode(buttonOf(page, control), CodeTable::Packages, page.form().text(control),
+        [&page, control](const QString &code) { page.form().enter(control, code); });
+}
+
+}
+
+// clang-format off
+constinit const RecordSpec pages::cargoPage {.name = "CargoSelect", .section = Master, .depth = 5, .level = 2, .alert = "ALERT_CARGO", .log = "SYS_SAVE_CARGO", .rows = &TVexo_common::adsM_CARGO,
+    .fields = cargoFields, .rules = cargoRules, .details = cargoDetails, .arrange = arrangeCargo, .typed = typedCargo, .saving = saveCargo, .saved = savedCargo, .button = cargoButton};
+// clang-format on

@@ -1,0 +1,75 @@
+#include "vexo/bills/pagerules.h"
+
+#include <QAbstractButton>
+
+PortLook portLook(const QString &code, bool air, bool hasCountry, bool hasPlace)
+{
+    const bool unlisted = sameText(code, "XXXXX");
+    return {hasCountry || (unlisted && !air), unlisted && !air, hasPlace || unlisted, unlisted};
+}
+
+int rowsToShow(const QList<bool> &filled)
+{
+    return qMin(int(filled.size()), int(filled.lastIndexOf(true)) + 2);
+}
+
+namespace pages {
+
+void arrangePorts(RecordPage &page, std::span<const PortFields> ports)
+{
+    Form &form = page.form();
+    const Facts &f = page.facts();
+    for (const PortFields &port : ports) {
+        const QString code = form.text(port.code);
+        const bool country = f.filled(port.country), place = f.filled(port.place);
+        const bool shown = f.optional || !code.isEmpty() || country || place || port.wanted(f);
+        const PortLook look = portLook(code, air(f), country, place);
+        const Row listed = code.isEmpty() ? Row() : portOf(code, air(f));
+        form.setText(port.countryShown, listed.exists() ? listed.text("COUNTRY") : QString());
+        form.setText(port.placeShown, listed.exists() ? listed.text("LOCATION") : QString());
+        form.setShown(port.code, shown);
+        form.setShown(port.country, shown && look.countryTyped);
+        form.setShown(port.countryShown, shown && !look.countryTyped);
+        form.setShown(port.place, shown && look.placeTyped);
+        form.setShown(port.placeShown, shown && !look.placeTyped);
+        form.setMandatory(port.country, look.countryMandatory);
+        form.setMandatory(port.place, look.placeMandatory);
+    }
+}
+
+QAbstractButton *buttonOf(RecordPage &page, const QString &control)
+{
+    for (const FieldSpec &field : page.spec().fields)
+        if (control == QLatin1String(field.control))
+            return page.findChild<QAbstractButton *>(field.button);
+    return nullptr;
+}
+
+void pickPort(RecordPage &page, const QString &control)
+{
+    pickCode(buttonOf(page, control), air(page.facts()) ? CodeTable::Airports : CodeTable::Ports, page.form().text(control),
+        [&page, control](const QString &code) { page.form().enter(control, code); });
+}
+
+QString textOf(const CodeList &list, const QString &code)
+{
+    for (const CodeItem &item : list)
+        if (sameText(item.code, code))
+            return item.text;
+    return {};
+}
+
+void markAmended(RecordPage &page)
+{
+    if (page.editor().isAmendment() && !page.rows().toBool("AMEND"))
+        page.rows().setValue("AMEND", true);
+}
+
+void trim(DataSet &rows, const QString &column)
+{
+    const QString text = withoutTrailingBlanks(rows.text(column));
+    if (text != rows.text(column))
+        rows.setText(column, text);
+}
+
+}

@@ -1,0 +1,56 @@
+// What the manifest's pages share: the voyages that their rules tell apart, ports, and the last touches before a save.
+#pragma once
+
+#include "vexo/manifest/cargomanifest.h"
+#include "vexo/window/page.h"
+
+class QAbstractButton;
+
+namespace pages {
+
+inline bool ocean(const Facts &f)
+{
+    return f.headerIs("TXPRT_MODE", {"1", "8"});
+}
+inline bool air(const Facts &f)
+{
+    return f.headerIs("TXPRT_MODE", {"4"});
+}
+inline bool rail(const Facts &f)
+{
+    return f.headerIs("TXPRT_MODE", {"2"});
+}
+inline bool inbound(const Facts &f)
+{
+    return f.headerIs("IO_BOUND", {"I"});
+}
+inline bool outbound(const Facts &f)
+{
+    return f.headerIs("IO_BOUND", {"O"});
+}
+inline bool always(const Facts &)
+{
+    return true;
+}
+inline bool never(const Facts &)
+{
+    return false;
+}
+
+// The fields of a port, the same for each.
+struct PortFields
+{
+    const char *code, *country, *countryShown, *place, *placeShown;
+    bool (*wanted)(const Facts &facts); // shown even when empty and the optional fields are not
+};
+void arrangePorts(RecordPage &page, std::span<const PortFields> ports);
+void pickPort(RecordPage &page, const QString &control);
+
+QAbstractButton *buttonOf(RecordPage &page, const QString &control); // the "..." behind it
+QString textOf(const CodeList &list, const QString &code);
+void markAmended(RecordPage &page); // a changed record of an amendment
+void trim(DataSet &rows, const QString &column); // takes blanks from the end
+
+extern const RecordSpec consignmentPage, cargoPage;
+
+}

@@ -1,0 +1,128 @@
+#include "commkit/buttons.h"
+#include "commkit/captions.h"
+#include "commkit/common.h"
+#include "commkit/CustDialogs.h"
+#include "platform/ui/form.h"
+#include "platform/ui/icons.h"
+#include "vexo/dialogs/dialogs.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QRegularExpressionValidator>
+#include <QVBoxLayout>
+
+namespace {
+
+const Texts texts("vexo_mstrKey.lng");
+
+// clang-format off
+constexpr FieldSpec billFields[] {
+    {.control = "grpbxMKey", .kind = FieldKind::Group},
+    {.control = "edtMasterRef", .column = "MASTER_REF", .span = 7, .maxLength = 30, .label = "lblMasterRef", .mark = "lblMD_MasterRef"},
+    {.control = "cmbxbxConsolidation", .column = "CONSOLIDATION", .kind = FieldKind::Choice, .span = 5, .items = "True,False", .label = "lblConsolidation"},
+};
+// clang-format on
+
+class TfrmMstrKey : public QDialog
+{
+public:
+    TfrmMstrKey(const DialogContext &context, const QString &caption, bool air);
+    NewBill bill() const { return {m_bill.text("MASTER_REF"), m_bill.value("CONSOLIDATION")}; }
+    void accept() override;
+
+private:
+    const DialogContext &m_context;
+    QString m_caption;
+    DataSet m_bill; // never written: the editor adds the bill
+    QLineEdit *m_reference;
+};
+
+TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, bool air)
+    : QDialog(context.owner), m_context(context), m_caption(caption)
+{
+    setObjectName("frmMstrKey");
+    auto *layout = new QVBoxLayout(this);
+    auto *instruction = new QLabel;
+    instruction->setObjectName("lblInstruction");
+    layout->addWidget(instruction);
+    auto *form = new Form(this, m_bill, billFields);
+    layout->addWidget(okAndCancel(this));
+    applyCaptions(this);
+    setWindowTitle(caption);
+    findChild<QLabel *>("lblMasterRef")->setText(caption);
+    form->setMandatory("edtMasterRef", true);
+    setMinimumWidth(460);
+
+    m_bill.open(context.table("MASTER"), Where().raw("1 = 0"));
+    m_bill.append();
+    m_reference = static_cast<QLineEdit *>(form->control("edtMasterRef"));
+    if (air) { // the number of an air waybill is short, and sent as plain characters
+        m_reference->setMaxLength(12);
+        m_reference->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\x01-\\x7F]*"), m_reference));
+    }
+    m_reference->setFocus();
+}
+
+void TfrmMstrKey::accept()
+{
+    const QString reference = withoutTrailingBlanks(m_reference->text());
+    m_bill.setText("MASTER_REF", reference);
+    try {
+        if (reference.isEmpty())
+            throw Error(texts("MSG_EMPTY_MASTER_REF", m_caption));
+        if (countRows(m_context.table("MASTER"), m_context.message.where().is("MASTER_REF", reference)))
+            throw Error(texts("MSG_MASTER_EXIST", m_caption, reference));
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtError);
+        m_reference->setFocus();
+        m_reference->selectAll();
+        return;
+    }
+    QDialog::accept();
+}
+
+}
+
+std::optional<NewBill> askNewBill(const DialogContext &context, const QString &caption, bool air)
+{
+    TfrmMstrKey dialog(context, caption, air);
+    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.bill()) : std::nullopt;
+}
+
+int AdvDeleteDlg(const QString &question)
+{
+    QDialog dialog(QApplication::activeWindow());
+    dialog.setObjectName("frmAdvDeleteDlg");
+    auto *layout = new QGridLayout(&dialog);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    layout->setHorizontalSpacing(14);
+    auto *image = new QLabel;
+    image->setObjectName("imgConfirm");
+    image->setPixmap(icon("box-question").pixmap({32, 32}, dialog.devicePixelRatioF()));
+    layout->addWidget(image, 0, 0, Qt::AlignTop);
+    const auto text = [&](const char *name, int row) {
+        auto *label = new QLabel;
+        label->setObjectName(name);
+        label->setTextFormat(Qt::PlainText);
+        label->setWordWrap(true);
+        label->setFixedWidth(420);
+        layout->addWidget(label, row, 1);
+        return label;
+    };
+    auto *info = text("lblGeneralInfo", 0);
+    text("lblAdvanceInfo", 1);
+    auto *option = new QCheckBox;
+    option->setObjectName("chkAdvanceInfo");
+    option->setChecked(true);
+    layout->addWidget(option, 2, 1);
+    layout->addWidget(okAndCancel(&dialog, "btnOK", "btnCancel"), 3, 0, 1, 2);
+    applyCaptions(&dialog);
+    info->setText(question);
+    if (dialog.exec() != QDialog::Accepted)
+        return 0;
+    return option->isChecked() ? 2 : 1;
+}

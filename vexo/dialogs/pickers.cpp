@@ -1,0 +1,111 @@
+#include "commkit/common.h"
+#include "commkit/picklist.h"
+#include "vexo/dialogs/dialogs.h"
+#include "vexo/dialogs/entrydialog.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+
+const Texts codeTexts("vexo_CodeSelect.lng");
+const Texts companyTexts("vexo_LookupForm.lng");
+const Texts forwarderTexts("vexo_fwdrSearch.lng");
+
+// One line for each code list; the columns of a place are the same for ports and airports.
+struct CodeSource
+{
+    const char *table, *code, *description;
+    bool personal; // only what the users have chosen for themselves
+    const char *codeLabel, *descriptionLabel;
+    Criterion criteria[2];
+    GridColumn columns[2];
+};
+constexpr Criterion placeName {"edtLocation", "lblDesc", "LOCATION", 50}, placeCode {"edtPortCode", "lblCode", "PORT", 5, true};
+constexpr GridColumn placeColumns[] {{"LOCATION", "CAP_PORT_COL_LOCATION", 80}, {"PORT", "CAP_PORT_COL_PORT", 20}};
+constexpr CodeSource codeSources[] {
+    {"PORT", "PORT", "LOCATION", true, "CAP_PORT_CODE", "CAP_PORT_LOC", {placeName, placeCode},
+        {placeColumns[0], placeColumns[1]}},
+    {"IATA", "PORT", "LOCATION", false, "CAP_PORT_CODE", "CAP_PORT_LOC", {placeName, placeCode},
+        {placeColumns[0], placeColumns[1]}},
+    {"PACKAGE", "CODE", "DESCRIPTION", false, "CAP_PACK_CODE", "CAP_PACK_DESC",
+        {{"edtLocation", "lblDesc", "DESCRIPTION", 50}, {"edtPortCode", "lblCode", "CODE", 5, true}},
+        {{"DESCRIPTION", "CAP_PACKAGE_COL_DESCRIPTION", 80}, {"CODE", "CAP_PACKAGE_COL_CODE", 20}}},
+};
+
+// Codes in the user's language; a search also finds, in other languages, codes that his has no match for.
+void readCodes(DataSet &rows, const CodeSource &source, const Where &search)
+{
+    Where found = search;
+    found.isNot(source.code, "");
+    if (source.personal)
+        found.is("PERSONALIZED", true);
+    const Where own = Where({{"LANG_ID", gsUserLang}}).all(found);
+    const QString select = QString("SELECT * FROM ") + source.table;
+    QString sql = select + own.clause();
+    QVariantList values = own.values();
+    if (!search.isEmpty()) {
+        const Where others =
+            Where()
+                .isNot("LANG_ID", gsUserLang)
+                .all(found)
+                .raw(
+                    QStringLiteral("%1 NOT IN (SELECT %1 FROM %2%3)").arg(source.code, source.table, own.clause()), own.values());
+        sql += " UNION ALL " + select + others.clause();
+        values += others.values();
+    }
+    rows.openSql(source.table, sql + " ORDER BY " + source.description, values);
+}
+
+constexpr Criterion companyCriteria[] {{"edtCmpyID", "lblCmpyID", "SID"}, {"edtCmpyName", "lblCmpyName", "NAME"}};
+constexpr GridColumn companyColumns[] {{"SID", "SID_DISPLAYLABEL", 15}, {"NAME", "NAME_DISPLAYLABEL", 55}};
+constexpr PickListSpec companyList {"frmLookup", "wgrdLookup", companyCriteria, companyColumns, false};
+
+constexpr Criterion forwarderCriteria[] {{"edtFwdrID", "lblFwdrID", "FWDR_ID"}, {"edtFwdrName", "lblFwdrName", "FWDR_NAME"}};
+constexpr GridColumn forwarderColumns[] {
+    {"FWDR_ID", "COL_FWDR_ID", 30}, {"FWDR_NAME", "COL_FWDR_NAME", 35}, {"FWDR_TEL", "COL_FWDR_TEL", 15}};
+constexpr PickListSpec forwarderList {"frmFwdrSearch", "wgrdFwdrSearch", forwarderCriteria, forwarderColumns};
+
+}
+
+void pickCode(QAbstractButton *button, CodeTable table, const QString &current, TakeCode take)
+{
+    const CodeSource &source = codeSources[int(table)];
+    auto *list = new PickList(
+        button, {"frmVexoCodeSelect", "wdbgrdCode", source.criteria, source.columns}, codeTexts,
+        [&source](DataSet &rows, const Where &where) { readCodes(rows, source, where); },
+        [&source, take = std::move(take)](const DataSet &row) { take(row.text(source.code)); });
+    list->findChild<QLabel *>("lblCode")->setText(codeTexts(source.codeLabel));
+    list->findChild<QLabel *>("lblDesc")->setText(codeTexts(source.descriptionLabel));
+    list->open(source.code, current);
+}
+
+void pickCompany(QAbstractButton *button, const QString &role, std::function<void(const Row &company)> take)
+{
+    auto *list = new PickList(
+        button, companyList, companyTexts, [role](DataSet &rows, const Where &) { rows.open("CMPY", companiesOf(role), "NAME"); },
+        [take = std::move(take)](const DataSet &row) {
+            take(selectRow("CMPY", {{"SID", row.text("SID")}}));
+        });
+    list->open("SID", {});
+}
+
+void pickForwarder(QAbstractButton *button, const DialogContext &context, const QString &current, TakeCode take)
+{
+    auto *list = new PickList(
+        button, forwarderList, forwarderTexts,
+        [context](DataSet &rows, const Where &where) { rows.open(context.table("FWDR"), context.message.where().all(where)); },
+        [take = std::move(take)](const DataSet &row) { take(row.text("FWDR_ID")); });
+    QPushButton *load = list->addButton("btbtnAdd");
+    DialogContext above = context;
+    above.owner = list;
+    QObject::connect(load, &QPushButton::clicked, list, [list, above] {
+        if (loadForwarders(above))
+            list->reset();
+    });
+    if (context.readOnly) {
+        list->setReadOnly();
+        load->setEnabled(false);
+    }
+    list->open("FWDR_ID", current);
+}

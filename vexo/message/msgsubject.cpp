@@ -1,0 +1,189 @@
+#include "vexo/message/msgsubject.h"
+#include "vexo/message/msgcolumns.h"
+
+namespace {
+
+const Texts texts("vexo_openform.lng");
+
+QString vessel(const Row &row)
+{
+    if (!row.text("VESSEL_ID").isEmpty())
+        return texts("CAP_VESSEL_ID", row.text("VESSEL_ID"));
+    return row.text("VESSEL_NAME").isEmpty() ? QString() : texts("CAP_VN1", row.text("VESSEL_NAME"), row.text("CALL_SIGN"));
+}
+
+bool isByWater(const Row &row)
+{
+    return row.text("TXPRT_MODE") == "1" || row.text("TXPRT_MODE") == "8";
+}
+
+// "Arrival: ", or what the date's qualifier says about it.
+QString shipLabel(const Row &row, const QString &qualifier = {})
+{
+    if (qualifier == "132")
+        return texts("CAP_EST_ARR_DT1");
+    if (qualifier == "133")
+        return texts("CAP_EST_DEP_DT1");
+    if (qualifier == "178")
+        return texts("CAP_ACT_ARR_DT1");
+    if (qualifier == "186")
+        return texts("CAP_ACT_DEP_DT1");
+    const QString bound = row.text("IO_BOUND").left(1);
+    return bound == "I" ? texts("CAP_ARR_DT1") : bound == "O" ? texts("CAP_DEP_DT1") : QString();
+}
+
+QStringList manifestLines(const Row &row)
+{
+    const QString mode = row.text("TXPRT_MODE").left(1);
+    QStringList lines {(isByWater(row)       ? texts("CAP_VOYAGE_NO")
+                               : mode == "2" ? texts("CAP_TRAIN_NO")
+                               : mode == "4" ? texts("CAP_FLIGHT_NO")
+                                             : texts("CAP_VECHICLE_NO"))
+        + row.text("MFT_REF_NO")};
+    if (!row.text("IO_BOUND").isEmpty())
+        lines << shipLabel(row) + dateText(row.value("SHIP_DATE"));
+    if (isByWater(row))
+        lines << vessel(row);
+    return lines;
+}
+
+QStringList deltaLines(const Row &row)
+{
+    const QString details = aVexo_common->GetEMMADetailsFromDataSet(row);
+    return {details.mid(qMax<qsizetype>(0, details.indexOf(texts("CAP_CARRIER_BR1")))).chopped(1)};
+}
+
+QStringList queryLines(const Row &row)
+{
+    QString dates = texts("CAP_DUE_DT", dateText(row.value("DUE_DATE")));
+    if (!row.text("IO_BOUND").isEmpty())
+        dates += "  " + shipLabel(row) + GetDateTime(row.value("SHIP_DATE"));
+    QStringList lines {texts("CAP_QU_REF_NO", row.text("QUERY_REF_NO")),
+        QStringLiteral("UMR : %1 (Ver. %2)").arg(row.text("UMR"), row.text("VERSION")), dates};
+    if (isByWater(row))
+        lines << vessel(row);
+    return lines;
+}
+
+QStringList demandLines(const Row &row)
+{
+    QStringList lines {texts("CAP_DEMAND_NO", row.text("DEMAND_NO")), texts("CAP_DEMAND_DT", dateText(row.value("DEMAND_DATE")))};
+    if (!row.text("IO_BOUND").isEmpty())
+        lines << shipLabel(row, row.text("SHIP_DATE_QLFR")) + dateText(row.value("SHIP_DATE"));
+    return lines << vessel(row);
+}
+
+QStringList adviceLines(const Row &row)
+{
+    QStringList lines {texts("CAP_OMA_REF", row.text("OMA_REF")), texts("CAP_REPLY_DT", dateText(row.value("REPLY_DATE")))};
+    if (!row.text("IO_BOUND").isEmpty())
+        lines << shipLabel(row, row.text("DATE_QLFR")) + dateText(row.value("SHIP_DT")) + " " + clockText(row.value("SHIP_DT"));
+    if (isByWater(row))
+        lines << vessel(row);
+    return lines;
+}
+
+QStringList responseLines(const Row &row)
+{
+    const QString code = row.text("RESPONSE_IND");
+    const QString kind = code == "M" ? texts("CAP_RESPONSE_IND_M")
+        : code == "O"                ? texts("CAP_RESPONSE_IND_O")
+        : code == "Q"                ? texts("CAP_RESPONSE_IND_Q1")
+                                     : QString();
+    QStringList lines {texts("CAP_RESPONSE_IND", kind), texts("CAP_REF_NO1", row.text("REF_NO")), "UMR : " + row.text("UMR")};
+    if (!row.text("SHIP_STATUS").isEmpty())
+        lines << texts("CAP_SHIP_IND", shipmentText(row.text("SHIP_STATUS")));
+    return lines;
+}
+
+QStringList noticeLines(const Row &row)
+{
+    QStringList lines {texts("CAP_DN_REF_NO", row.text("DN_REFNO")), texts("CAP_MSG_DT", GetDateTime(row.value("MSG_DT"))),
+        texts("CAP_ARR_DT1") + dateText(row.value("ARRIVAL_DATE"))};
+    if (!row.text("COPY_TO").isEmpty())
+        lines << texts("CAP_COPY_TO", row.text("COPY_TO"));
+    return lines;
+}
+
+QStringList voucherLines(const Row &row)
+{
+    QStringList lines {texts("CAP_DN_REF_NO", row.text("DN_REFNO")), texts("CAP_SERIAL_NO1", row.text("SERIAL_NO")),
+        texts("CAP_RELEASE_DT1", dateText(row.value("RELEASE_DATE")))};
+    if (!row.text("GODOWN").isEmpty())
+        lines << texts("CAP_GODOWN", row.text("GODOWN"));
+    return lines;
+}
+
+QStringList receiptLines(const Row &row)
+{
+    return {texts("CAP_DN_REF_NO", row.text("REF_NO")), texts("CAP_SERIAL_NO1", row.text("RV_SERIAL")),
+        texts("CAP_ACK_DT", dateText(row.value("ACK_DATE")) + "  " + clockText(row.value("ACK_TIME")))};
+}
+
+QStringList carrierLines(const Row &row)
+{
+    return {texts("CAP_CR_NAME", row.text("CR_NAME")), texts("CAP_TRANSPORT", transportModes(row)),
+        texts("CAP_CR_ID", row.text("CR_ID")), texts("CAP_CR_EMAIL", row.text("CR_EMAIL"))};
+}
+
+const QHash<QString, QStringList (*)(const Row &)> detailLines {{"EMCM01", manifestLines}, {"EMMT01", deltaLines},
+    {"EMDL01", deltaLines}, {"EMQU01", queryLines}, {"EMMD01", demandLines}, {"EMOA01", adviceLines}, {"EMQR01", responseLines},
+    {"EMDN01", noticeLines}, {"EMRV01", voucherLines}, {"EMDR01", receiptLines}, {"EMCI01", carrierLines}};
+
+QString manifestSubject(const Row &row)
+{
+    if (row.toBool("DUPLICATE") && !row.text("DUP_UMR").isEmpty())
+        return texts("CAP_CM_DUPLICATE1", row.text("DUP_UMR"));
+    const QString function = row.text("MSG_FUNC"), statement = row.text("STATEMENT");
+    return (function == "4"          ? texts("CAP_AMENDMENT")
+                   : function == "9" ? texts("CAP_ORIGINAL")
+                                     : QString())
+        + " " + aVexo_common->GetMsgName("EMCM01") + " "
+        + (statement == "1"        ? "I"
+                : statement == "2" ? "II"
+                                   : "")
+        + "   UMR: " + row.text("UMR");
+}
+
+}
+
+QString messageName(const QString &messageType, const Row &header, bool sysLang)
+{
+    const MessageType &type = ::messageType(messageType);
+    if (QLatin1String(type.family) == QLatin1String("delta"))
+        return aVexo_common->GetEMMADetailsFromDataSet(header, sysLang);
+    return QStringLiteral("%1 (%2 : %3)")
+        .arg(aVexo_common->GetMsgName(messageType, sysLang), aVexo_common->GetRefKeyDesc(messageType, sysLang),
+            header.text(type.reference));
+}
+
+QString listTitle(const QString &messageType)
+{
+    return messageType == "EMDR01" ? texts("CAP_DR") : aVexo_common->GetMsgName(messageType);
+}
+
+MessageSubject subjectOf(const QString &messageType, const Row &header)
+{
+    QString subject = listTitle(messageType);
+    if (messageType == "EMCM01")
+        subject = manifestSubject(header);
+    else if (messageType == "EMMT01" || messageType == "EMDL01")
+        subject += " UMR : " + header.text("UMR");
+    else if (partnerOf(MessageKey::of(messageType, header)))
+        subject = texts("CAP_DN_RV");
+    QStringList details = detailLines[messageType](header);
+    details.removeAll({});
+    return {subject, details.join('\n')};
+}
+
+std::optional<MessageKey> partnerOf(const MessageKey &message)
+{
+    const QString other = message.type == "EMDN01" ? "EMRV01" : message.type == "EMRV01" ? "EMDN01" : "";
+    if (other.isEmpty())
+        return {};
+    const MessageKey partner {other, message.values};
+    const QVariant reference = selectRow(messageType(message.type).table, message.where()).value("DN_REFNO");
+    if (countRows(messageType(other).table, partner.where().is("DN_REFNO", reference)) == 0)
+        return {};
+    return partner;
+}

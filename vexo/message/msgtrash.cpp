@@ -1,0 +1,187 @@
+#include "vexo/message/msgtrash.h"
+#include "vexo/message/msgsubject.h"
+#include "vexo_comm/action.h"
+
+#include <QFile>
+
+namespace {
+
+const Texts texts("vexo_openform.lng");
+
+// Takes an entry of the message log out, with its folder. Of two workstations only one has it.
+void takeEntry(int UR)
+{
+    deleteData("MSG_FLDR", {{"UR", UR}});
+    if (deleteData("MSG_LOG", {{"UR", UR}}) != 1)
+        throw Error(texts("MSG_ENTRY_GONE"));
+}
+
+// Where a message is filed under that folder code; the trash goes by the message's type.
+Rows entriesOf(const MessageKey &message, const QString &folder)
+{
+    return selectRows("MSG_LOG", message.inLog().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = ?)", {folder}));
+}
+
+Row entry(int UR)
+{
+    const Row row = selectRow("MSG_LOG", {{"UR", UR}});
+    if (!row.exists())
+        throw Error(texts("MSG_ENTRY_GONE"));
+    return row;
+}
+
+Row header(const MessageKey &message)
+{
+    return selectRow(messageType(message.type).table, message.where());
+}
+
+// The entry goes with the transaction; the signed file goes when that has succeeded.
+void withdraw(Transaction &transaction, const Row &entry, const QString &name)
+{
+    takeEntry(entry.toInt("UR"));
+    const QString file = entry.text("FILENAME");
+    transaction.afterCommit([name, file] {
+        logAction({texts, "SYS_DEL_SIGNATURE", {file, name}}, file.isEmpty() || QFile::remove(file));
+        logAction({texts, "SYS_DEL_OUTBOX1", {name}}, true);
+    });
+}
+
+void unsign(Transaction &transaction, const MessageKey &message, const Row &entry)
+{
+    const MessageType &type = messageType(message.type);
+    const Row row = header(message);
+    const int status = row.toInt("STATUS");
+    if (type.sentIsFinal && (IsGeneralStatus(gsSent, status) || IsGeneralStatus(gsMVProcessing, status)))
+        throw Error(texts("MSG_SENT_MEANWHILE", messageName(message.type, row)));
+    Fields fields {{"STATUS", ResetGenStatus(gsSigned, status)}, {"CR_SIGN_NAME", QVariant()}};
+    if (message.type == "EMCM01")
+        fields << qMakePair(QString("DECLARE_DATE"), QVariant());
+    // Whoever sends or changes a message changes its status.
+    if (updateData(type.table, fields, message.where().is("STATUS", status)) != 1 && row.exists())
+        throw Error(texts("MSG_ENTRY_GONE"));
+    if (entry.exists())
+        withdraw(transaction, entry, messageName(message.type, row, true));
+}
+
+void fileInTrash(const MessageKey &message, const Row &row)
+{
+    const MessageType &type = messageType(message.type);
+    const QString party = row.text(type.party), customs = "GOVERNMENT";
+    const auto column = [&](const char *name) { return *name ? row.text(name) : QString(); };
+    const MessageSubject subject = subjectOf(message.type, row);
+    const int UR = aVexo_common->InsertMsgLog(type.outgoing ? party : customs, type.outgoing ? customs : party, message.type,
+        column(type.logUxr), column(type.logReference),
+        {{"ICR", type.outgoing ? QString() : row.text("ICR")}, {"MSN", type.outgoing ? row.toInt("SEQUENCE") : 0},
+            {"SUBJECT", subject.subject}, {"DETAILS", subject.details}});
+    aVexo_common->InsertMsgFldr(UR, message.type, {{"DEL_USERNAME", aVexo_common->GetUsrID()}, {"DEL_DATETIME", CurrentDT()}});
+}
+
+// The message and, if it has one, the notice or voucher that shares its entry.
+QList<MessageKey> together(const MessageKey &message)
+{
+    QList<MessageKey> messages {message};
+    if (const auto partner = partnerOf(message))
+        messages << *partner;
+    return messages;
+}
+
+void deleteForGood(const MessageKey &message)
+{
+    const MessageType &type = messageType(message.type);
+    const Row row = header(message);
+    if (row.exists() && !row.toBool("DELETED"))
+        return; // it lies in its list again, or still
+    if (type.outgoing) {
+        const QVariant &key = message.values.first();
+        for (const Table *table : Catalogue::instance().family(type.family))
+            if (table->history)
+                deleteData(table->name + "_HISTORY", Where().is(table->messageKey(), key));
+        deleteRows(type.family, key);
+        return;
+    }
+    // The details of a customs message go by its reference, which a message to another company may share.
+    const QVariant reference = row.value(type.reference);
+    deleteData(type.table, message.where());
+    if (countRows(type.table, Where().is(type.reference, reference)) > 0)
+        return;
+    const QList<const Table *> tables = Catalogue::instance().family(type.family);
+    for (auto table = tables.crbegin(); table != tables.crend(); ++table)
+        if (!(*table)->parent.isEmpty())
+            deleteData((*table)->name, Where().is((*table)->messageKey(), reference));
+}
+
+// Takes an entry out of the trash and does with its messages what the entry was chosen for.
+bool empty(int UR, const char *key, TMsgDlgType box, const std::function<void(const MessageKey &)> &work)
+{
+    const Row row = selectRow("MSG_LOG", {{"UR", UR}});
+    const MessageKey message = row.exists() ? MessageKey::ofLog(row) : MessageKey();
+    const QString name = row.exists() ? messageName(message.type, header(message), true) : QString();
+    return action({texts, key, {name}, "OPERATION", box, texts("MSG_NOTHING_CHANGED")}, [&](Transaction &) {
+        takeEntry(UR);
+        for (const MessageKey &one : together(message)) {
+            work(one);
+            for (const Row filed : entriesOf(one, one.type))
+                takeEntry(filed.toInt("UR"));
+        }
+    });
+}
+
+}
+
+bool DelMsgFromMsgFolder(const MessageKey &message)
+{
+    const Row row = header(message);
+    const QList<MessageKey> messages = together(message);
+    const QString name = messageName(message.type, row, true);
+    const LogEntry log {texts, messages.size() > 1 ? "SYS_DEL_DN_RV1" : "SYS_DEL", {name}, "OPERATION", mtError,
+        texts("MSG_NOT_TRASHED", messageName(message.type, row))};
+    return action(log, [&](Transaction &transaction) {
+        if (const Row signedEntry = entriesOf(message, "OUTBOX").first(); signedEntry.exists())
+            unsign(transaction, message, signedEntry);
+        fileInTrash(message, row);
+        // Somebody may have opened it since the user's list was read.
+        Where untouched = message.where().is("DELETED", 0);
+        if (messageType(message.type).outgoing)
+            untouched.is("TOTALLOCK", 0).is("LOCK_USR", "");
+        if (updateData(messageType(message.type).table, {{"DELETED", true}}, untouched) != 1)
+            throw Error(texts("MSG_CANT_DEL", messageName(message.type, row)));
+        for (const MessageKey &partner : messages.mid(1))
+            updateData(messageType(partner.type).table, {{"DELETED", true}}, partner.where());
+    });
+}
+
+bool RestoreMsgFromTrashBox(int UR)
+{
+    return empty(UR, "SYS_UNDEL", mtWarning, [](const MessageKey &message) {
+        if (updateData(messageType(message.type).table, {{"DELETED", false}}, message.where()) == 0)
+            throw Error(texts("MSG_ENTRY_GONE"));
+    });
+}
+
+void PhyDel_Msg(int UR)
+{
+    empty(UR, "SYS_DEL_TRASH", mtError, deleteForGood);
+}
+
+void Delete_Outbox(int UR)
+{
+    const Row row = entry(UR);
+    if (!messageType(row.text("MSG_ID")).outgoing)
+        return;
+    Transaction transaction;
+    unsign(transaction, MessageKey::ofLog(row), row);
+    transaction.commit();
+}
+
+void removeSignature(const MessageKey &message)
+{
+    Transaction transaction;
+    unsign(transaction, message, entriesOf(message, "OUTBOX").first());
+    transaction.commit();
+}
+
+void withdrawFromOutbox(Transaction &transaction, const MessageKey &message)
+{
+    for (const Row filed : entriesOf(message, "OUTBOX"))
+        withdraw(transaction, filed, messageName(message.type, header(message), true));
+}

@@ -1,0 +1,128 @@
+#include "vexo/outline/records.h"
+
+namespace {
+
+constexpr int folderIcon = 5, recordIcon = 1;
+
+void insertNode(const EditorSpec &spec, const MessageKey &message, const NodePath &node, const QString &caption, bool folder)
+{
+    Fields fields {{Catalogue::instance().table(spec.outline).messageKey(), message.values.first()}};
+    for (int i = 0; i < 6; ++i)
+        fields << qMakePair(QString(levelColumns[i]), QVariant(node[i]));
+    insertData(
+        spec.outline, fields + Fields {{"CAPTION", caption}, {"ICON", folder ? folderIcon : recordIcon}, {"HAS_CHILD", folder}});
+}
+
+void setHasChild(const EditorSpec &spec, const MessageKey &message, const NodePath &node, bool hasChild)
+{
+    updateData(spec.outline, {{"HAS_CHILD", hasChild}}, outlineRow(message, node));
+}
+
+}
+
+Where outlineBranch(const MessageKey &message, const NodePath &node)
+{
+    Where where = message.where();
+    for (int i = 0; i <= node.depth(); ++i)
+        where.is(levelColumns[i], node[i]);
+    return where;
+}
+
+Where outlineRow(const MessageKey &message, const NodePath &node)
+{
+    Where where = message.where();
+    for (int i = 0; i < 6; ++i)
+        where.is(levelColumns[i], node[i]);
+    return where;
+}
+
+Where recordRow(const MessageKey &message, const QString &table, const QVariantList &numbers)
+{
+    const QStringList &key = Catalogue::instance().table(table).key;
+    Where where = message.where();
+    for (int i = 0; i < numbers.size(); ++i)
+        where.is(key.at(i + 1), numbers.at(i));
+    return where;
+}
+
+NodePath nodeOf(const EditorSpec &spec, const QVariantList &numbers)
+{
+    NodePath node {spec.section};
+    for (int i = 0; i < numbers.size(); ++i)
+        node = i ? node.child(0).child(numbers.at(i).toInt()) : node.child(numbers.at(i).toInt());
+    return node;
+}
+
+NodePath insertRecord(
+    const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &above, const Fields &fields)
+{
+    const LevelSpec &own = spec.levels[size_t(level)];
+    const Table &table = Catalogue::instance().table(own.table);
+    const QString number = table.key.at(level + 1), counter = table.column(number).counter;
+    const Where parent = recordRow(message, table.parent, above), siblings = recordRow(message, table.name, above);
+
+    // The counter's row stays locked until the end, so nobody else gets the number. A counter that lags behind the rows,
+    // as an interrupted import may leave it, is set right.
+    int next = nextNumber(table.parent, parent, counter);
+    const int highest = Connection::instance()
+                            .read("SELECT MAX(" + number + ") AS N FROM " + table.name + siblings.clause(), siblings.values())
+                            .first()
+                            .toInt("N");
+    if (highest >= next) {
+        next = highest + 1;
+        updateData(table.parent, {{counter, next + 1}}, parent);
+    }
+
+    Fields row {{table.messageKey(), message.values.first()}};
+    for (int i = 0; i < above.size(); ++i)
+        row << qMakePair(table.key.at(i + 1), above.at(i));
+    row << qMakePair(number, QVariant(next));
+    insertData(table.name, row + fields);
+
+    const NodePath parentNode = level ? nodeOf(spec, above) : NodePath {spec.section};
+    setHasChild(spec, message, parentNode, true);
+    if (level && !countRows(spec.outline, outlineRow(message, parentNode.child(0))))
+        insertNode(spec, message, parentNode.child(0), own.folder, true);
+    const QVariantList numbers = above + QVariantList {next};
+    const NodePath node = nodeOf(spec, numbers);
+    insertNode(spec, message, node, own.caption(selectRow(table.name, recordRow(message, table.name, numbers))), false);
+    return node;
+}
+
+void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers)
+{
+    // Locks the branch until it is gone. Whoever has entered it since the user was asked keeps it.
+    const NodePath node = nodeOf(spec, numbers), folder = node.parent();
+    const Where branch = outlineBranch(message, node);
+    Connection &db = Connection::instance();
+    for (const Row row :
+        db.read(QStringLiteral("SELECT LOCK_USR FROM ") + spec.outline + branch.clause() + (db.isServer() ? " FOR UPDATE" : ""),
+            branch.values()))
+        if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR")))
+            throw Error(spec.texts(QStringLiteral("MSG_CANT_DEL_") + spec.levels[size_t(level)].suffix + "3"));
+
+    const Table &own = Catalogue::instance().table(spec.levels[size_t(level)].table);
+    QList<const Table *> tables = Catalogue::instance().family(messageType(message.type).family);
+    std::reverse(tables.begin(), tables.end()); // children go before their parents
+    for (const Table *table : tables)
+        if (table->key.mid(0, level + 2) == own.key)
+            deleteData(table->name, recordRow(message, table->name, numbers));
+
+    deleteData(spec.outline, branch);
+    if (countRows(spec.outline, outlineBranch(message, folder)) > 1)
+        return;
+    if (level) {
+        deleteData(spec.outline, outlineRow(message, folder));
+        setHasChild(spec, message, folder.parent(), false);
+    } else {
+        setHasChild(spec, message, folder, false);
+    }
+}
+
+void updateCaption(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers)
+{
+    const LevelSpec &own = spec.levels[size_t(level)];
+    const Row record = selectRow(own.table, recordRow(message, own.table, numbers));
+    if (record.exists())
+        updateData(spec.outline, {{"CAPTION", own.caption(record)}}, outlineRow(message, nodeOf(spec, numbers)));
+}

@@ -1,0 +1,21 @@
+// Adds and deletes the records of a message: their rows, their numbers and their place in the outline, in one go.
+#pragma once
+
+#include "vexo/window/spec.h"
+
+// Names an outline row of the message.
+Where outlineRow(const MessageKey &message, const NodePath &node);
+// All rows of a branch, its own included.
+Where outlineBranch(const MessageKey &message, const NodePath &node);
+// Names a record: the message's key and the numbers from the outermost level to its own.
+Where recordRow(const MessageKey &message, const QString &table, const QVariantList &numbers);
+
+// Inserts a record below those numbered `above` and returns its node.
+NodePath insertRecord(
+    const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &above, const Fields &fields);
+// Deletes a record with everything below it.
+void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers);
+// Writes the record's caption into the outline.
+void updateCaption(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers);
+// The outline node of a record.
+NodePath nodeOf(const EditorSpec &spec, const QVariantList &numbers);

@@ -1,0 +1,178 @@
+#include "vexo/window/newmessage.h"
+#include "commkit/guard.h"
+#include "commkit/locks.h"
+#include "vexo/message/msgsubject.h"
+#include "vexo/window/msgopen.h"
+#include "vexo/window/vexo_NewManifest.h"
+#include "vexo_comm/action.h"
+#include "vexo_comm/outline.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+const Texts texts("vexo_NewManifest.lng");
+
+Fields address(const Row &company, const Row &settings)
+{
+    return {{"CR_NAME", company.value("NAME")}, {"CR_BRNO", company.value("BRNO")}, {"CR_ADDR1", company.value("ADDR1")},
+        {"CR_ADDR2", company.value("ADDR2")}, {"CR_ADDR3", company.value("ADDR3")}, {"CR_ADDR4", company.value("CITY")},
+        {"CR_ID", settings.value("CARRIER_ID")}, {"CR_IDTYPE", settings.value("ID_TYPE")},
+        {"CR_CONTACT1", settings.value("CONTACT1")}, {"CR_CONTACT2", settings.value("CONTACT2")}};
+}
+
+Fields manifestFields(const Row &company, const Row &settings)
+{
+    return address(company, settings) + Fields {{"CR_TEL", company.value("TEL")}, {"CR_FAX", company.value("FAX")}};
+}
+
+Fields deltaFields(const Row &company, const Row &)
+{
+    Fields fields {{"CR_BR", company.value("BRNO")}};
+    if (aVexo_common->GetDummyRef())
+        fields << qMakePair(QString("UMR"), QVariant(QString(14, 'X')));
+    return fields;
+}
+
+Fields carrierFields(const Row &company, const Row &settings)
+{
+    Fields fields = address(company, settings) + Fields {{"SRVC_BRCODE", "Morvane"}, {"SB_CODE", "MVN"}};
+    for (const char *mode : {"OCEAN_MODE", "RAIL_MODE", "AIR_MODE", "RIVER_MODE"})
+        fields << qMakePair(QString(mode), settings.value(mode));
+    return fields;
+}
+
+// A reference is made of both numbers, so they have to be what they claim.
+void checkRegistration(const Row &company)
+{
+    static const QRegularExpression registration("\\A\\d{8}-[A-Z0-9]\\d\\d\\z"), branch("\\A[A-Z0-9]\\z");
+    if (const QString number = company.text("BRNO"); !registration.match(number).hasMatch())
+        throw Error(texts("MSG_INVAILD_BR", number));
+    if (const QString number = company.text("BRANCHNO"); !branch.match(number).hasMatch())
+        throw Error(texts("MSG_INVALID_BRANCH", number));
+}
+
+// The settings may come into being with the company's first message.
+Row settingsOf(const QString &SID)
+{
+    const Where company {{"SID", SID}};
+    if (countRows("CMPY_VEXO", company) == 0)
+        insertData("CMPY_VEXO", {{"SID", SID}});
+    return selectRow("CMPY_VEXO", company);
+}
+
+QString takeReference(const Row &company)
+{
+    checkRegistration(company);
+    const QString umr = aVexo_common->TakeUMR(company.text("SID"));
+    if (countRows("M_CM", {{"UMR", umr}}) > 0)
+        throw Error(texts("MSG_INVALID_NEW_UMR", umr));
+    return umr;
+}
+
+// A company has one carrier information at the most. Where it exists, it is opened instead.
+bool existsAlready(const MessageType &type, const QString &SID)
+{
+    if (QLatin1String(type.key) != QLatin1String(type.party))
+        return false;
+    const MessageKey message {type.code, {SID}};
+    const Row header = selectRow(type.table, message.where());
+    if (header.toBool("DELETED"))
+        MessageDlgC(texts("MSG_CI_IN_TRASH1", SID) + "\n" + texts("MSG_CI_IN_TRASH2"), mtInformation);
+    else if (header.exists()
+        && MessageDlgC(texts("MSG_ASK_OPEN1", SID) + "\n" + texts("MSG_ASK_OPEN2"), mtConfirmation, mbYesNo) == mrYes)
+        openMessage(message);
+    return header.exists();
+}
+
+MessageKey store(const NewMessageType &kind, const Row &company, const Fields &choices)
+{
+    const MessageType &type = messageType(kind.code);
+    const QDateTime now = CurrentDT();
+    const QString user = aVexo_common->GetUsrID();
+    Fields fields {{"SID", company.value("SID")}, {"MSG_ID", kind.code}, {"VERSION", kind.version}, {"SEQUENCE", kind.sequence},
+        {"MSG_FUNC", kind.function}, {"APP_TYPE", kind.application}, {"ACTEST", "A"},
+        {"COMM_AGREE", Host::instance().data->parameter("SYSTEM", "COMM_ID")}, {"STATUS", SetGenStatus(gsPrepared, 0)},
+        {"CREATEDDT", now}, {"MODIFIEDDT", now}, {"CREATEDUID", user}, {"MODIFIEDUID", user}};
+    const Table &table = Catalogue::instance().table(type.table);
+    fields.removeIf([&](const auto &field) { return !table.has(field.first); });
+    fields += kind.defaults(company, settingsOf(company.text("SID"))) + choices;
+    if (QLatin1String(type.key) == QLatin1String("UMR"))
+        fields << qMakePair(QString("UMR"), QVariant(takeReference(company)));
+
+    const QVariant identity = insertData(type.table, fields);
+    if (identity.isValid())
+        return {kind.code, {identity}};
+    for (const auto &[column, value] : fields)
+        if (column == QLatin1String(type.key))
+            return {kind.code, {value}};
+    return {};
+}
+
+}
+
+const NewMessageType *newMessageType(const QString &messageType)
+{
+    static const QList<NewMessageType> types {
+        {"EMCM01", Ask::Statement | Ask::Mode | Ask::Direction | Ask::OptionalFields, 1, 0, "9", "785", manifestFields, "M_TREE",
+            {ReferenceDetails}},
+        {"EMMT01", Ask::Mode | Ask::OptionalFields, 2, 1, "4", "785", deltaFields, "DELTA_TREE",
+            {ReferenceDetails, StoresHeld, StoresLoad, TerminalOperator, Declaration}},
+        {"EMDL01", {}, 2, 1, "4", "785", deltaFields, "", {}},
+        {"EMCI01", {}, 0, 0, "9", "10", carrierFields, "", {}},
+    };
+    for (const NewMessageType &one : types)
+        if (messageType == QLatin1String(one.code))
+            return &one;
+    return nullptr;
+}
+
+MessageKey createMessage(const QString &messageType, const QString &SID, const Fields &choices)
+{
+    const LogEntry entry {texts, "SYS_NEW", {aVexo_common->GetMsgName(messageType, true)}};
+    try {
+        const NewMessageType *kind = newMessageType(messageType);
+        const Row company = selectRow("CMPY_C", {{"SID", SID}});
+        if (!kind || !company.exists() || !Host::instance().data->accessAllowed("VEXO", SID, Right::OpenOrCreate))
+            throw Error(texts("MSG_NOT_AUTHORIZED", SID));
+        const Lock lock = Lock::take(::messageType(messageType).creationLock);
+        if (!lock)
+            throw Error(texts("SYS_BUSY"));
+        // A number that was taken stays taken when storing fails: the next attempt must not meet it again.
+        const MessageKey message = store(*kind, company, choices);
+        if (*kind->outline)
+            try {
+                createOutline(kind->outline, ::messageType(messageType).key, message.values.first(), kind->without);
+            } catch (const Error &error) {
+                MessageDlgC(error.text(), mtWarning); // the message itself is there
+            }
+        const Row header = selectRow(::messageType(messageType).table, message.where());
+        logAction({texts, "SYS_NEW", {messageName(messageType, header, true)}}, true);
+        return message;
+    } catch (const Error &error) {
+        logAction(entry, false, error.text());
+        throw;
+    }
+}
+
+std::optional<MessageKey> startMessage(const QString &messageType, QWidget *parent)
+{
+    const NewMessageType *kind = newMessageType(messageType);
+    if (!kind || IsMsgAlreadyOpen(messageType))
+        return {};
+    TfrmNewManifest dialog(*kind, parent);
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    try {
+        if (existsAlready(::messageType(messageType), dialog.SID()))
+            return {};
+        if (kind->asks.testFlag(Ask::OptionalFields))
+            aVexo_common->SetOptionalFld(messageType, dialog.showsOptionalFields());
+        const MessageKey message = createMessage(messageType, dialog.SID(), dialog.choices());
+        guarded([&] { openNewMessage(message); }); // the message is there, whatever becomes of its window
+        return message;
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtError);
+        return {};
+    }
+}

@@ -1,0 +1,57 @@
+#include "vexo/window/page.h"
+#include "platform/ui/icons.h"
+
+#include <QAction>
+#include <QLabel>
+#include <QScrollArea>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+namespace {
+const Texts words("vexo_editor.lng");
+}
+
+EditorPage::EditorPage(ManifestEditor &editor, const QString &name, const QString &actions)
+    : m_editor(editor), m_bar(new QToolBar(this)), m_actions(actions), m_locked(new QLabel)
+{
+    setObjectName(name);
+    m_body = new QVBoxLayout(this);
+    m_body->setContentsMargins(0, 0, 0, 0);
+    m_bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    m_body->addWidget(m_bar);
+    auto *gap = new QWidget;
+    gap->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    m_bar->addWidget(gap);
+    m_bar->addWidget(m_locked);
+    m_locked->setObjectName("img" + actions + "LockUsr");
+}
+
+QAction *EditorPage::command(const char *verb, const char *picture, std::function<void()> run, Allowed allowed)
+{
+    auto *action = new QAction(icon(picture), words(QStringLiteral("CAP_") + QString(verb).toUpper()), this);
+    action->setObjectName("actn" + m_actions + verb);
+    if (run)
+        connect(action, &QAction::triggered, this, std::move(run));
+    m_bar->insertAction(m_bar->actions().at(m_bar->actions().size() - 2), action);
+    if (allowed == WhenEditable)
+        m_editing << action;
+    return action;
+}
+
+void EditorPage::addScrolled(QWidget *sheet)
+{
+    auto *scroll = new QScrollArea(this);
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidget(sheet);
+    m_body->addWidget(scroll, 1);
+}
+
+void EditorPage::setReadOnly(bool readOnly, const QString &user)
+{
+    for (QAction *action : std::as_const(m_editing))
+        action->setEnabled(!readOnly);
+    m_locked->setText(readOnly ? words("CAP_IN_USE", user) : QString());
+    m_locked->setToolTip(readOnly ? user : QString());
+    applyReadOnly(readOnly);
+}

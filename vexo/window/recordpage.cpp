@@ -1,0 +1,303 @@
+#include "commkit/captions.h"
+#include "vexo/outline/records.h"
+#include "vexo/window/page.h"
+
+#include <QAction>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QToolBar>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+namespace {
+
+const Texts words("vexo_editor.lng");
+
+bool isEmptyRow(const DataSet &rows, const DetailSpec &detail, int row)
+{
+    return std::all_of(detail.columns.begin(), detail.columns.end(),
+        [&](const GridColumn &column) { return isBlank(rows.text(column.column, row)); });
+}
+
+QString buttonName(const DetailSpec &detail, const char *verb)
+{
+    return QString(detail.grid).replace("wdbgrd", "btbtn") + verb;
+}
+
+}
+
+RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorPage(editor, spec.name, spec.name), m_spec(spec)
+{
+    command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
+    command("Cancel", "undo", [this] {
+        cancel();
+        m_editor.reload(); // what is stored may not be what was read
+    });
+    if (spec.level >= 0) {
+        // What can be added from here: one inside this record, another like it, or one like those around it.
+        auto *menu = new QMenu(this);
+        for (int level = qMin(spec.level + 1, int(editor.spec().levels.size()) - 1); level >= 0; --level)
+            menu->addAction(
+                editor.spec().texts(editor.spec().levels[size_t(level)].record), this, [=, this] { m_editor.addRecord(level); });
+        QAction *add = command("Add", "new", {}, Always);
+        add->setMenu(menu);
+        add->setShortcut(QKeySequence::New);
+        auto *button = static_cast<QToolButton *>(m_bar->widgetForAction(add));
+        button->setPopupMode(QToolButton::InstantPopup);
+        connect(add, &QAction::triggered, menu, [menu, button] {
+            menu->popup(button->mapToGlobal(QPoint(0, button->height())));
+            menu->setActiveAction(menu->actions().constFirst());
+        });
+        command("Delete", "delete", [this] { m_editor.deleteRecord(); });
+    }
+
+    for (const CommandSpec &further : spec.commands)
+        command(further.verb, further.icon, [this, &further] {
+            further.run(*this);
+        })->setText(editor.spec().texts(QStringLiteral("CAP_") + QString(further.verb).toUpper()));
+
+    auto *sheet = new QWidget;
+    auto *column = new QVBoxLayout(sheet);
+    column->setContentsMargins(2, 2, 8, 8);
+    column->setSpacing(8);
+    m_form = new Form(sheet, rows(), spec.fields, [&editor](const QString &list) { return editor.codes(list); });
+    column->addStretch();
+    addScrolled(sheet);
+    m_facts.text = [this](const char *control) { return m_form->text(control); };
+    for (const DetailSpec &detail : spec.details)
+        addDetail(detail);
+    applyCaptions(this, editor.objectName());
+
+    if (m_spec.made)
+        m_spec.made(*this);
+    connect(m_form, &Form::loaded, this, &RecordPage::applyRules);
+    connect(m_form, &Form::edited, this, [this](const QString &control) {
+        if (m_spec.typed)
+            m_spec.typed(*this, control);
+        applyRules();
+    });
+    connect(m_form, &Form::buttonClicked, this, [this](const QString &control) {
+        if (m_spec.button)
+            m_spec.button(*this, control);
+    });
+}
+
+// The datasets outlive the page.
+void RecordPage::release()
+{
+    m_ready = false; // no rule runs any more
+    if (!aVexo_common || std::exchange(m_released, true))
+        return;
+    for (const DetailSpec &detail : m_spec.details) {
+        (aVexo_common->*detail.rows).beforePost = nullptr;
+        (aVexo_common->*detail.rows).close();
+    }
+    rows().close();
+}
+
+void RecordPage::addDetail(const DetailSpec &detail)
+{
+    Grid *grid = m_form->grid(detail.grid);
+    DataSet &details = aVexo_common->*detail.rows;
+    const Texts &texts = m_editor.spec().texts;
+    grid->setRows(
+        &details, detail.columns, [&](const char *title) { return texts(title); },
+        [this](const QString &list) { return m_editor.codes(list); });
+    grid->setEditable(true);
+    connect(grid, &Grid::appendRequested, this, [&, this] { appendDetail(detail); });
+    connect(grid, &Grid::removeRequested, this, [&, this] { removeDetail(detail); });
+    connect(&details, &DataSet::fieldChanged, this, [this] { rows().touch(); }); // the record counts as changed
+    auto *buttons = new QHBoxLayout;
+    const auto button = [&](const char *verb, const QString &text, void (RecordPage::*run)(const DetailSpec &)) {
+        auto *made = new QPushButton(text, grid->parentWidget());
+        made->setObjectName(buttonName(detail, verb));
+        made->setAutoDefault(false);
+        made->setFocusPolicy(Qt::NoFocus); // Insert and Delete do the same from the grid
+        connect(made, &QPushButton::clicked, this, [&detail, run, this] { (this->*run)(detail); });
+        buttons->addWidget(made);
+    };
+    button("Add", words("CAP_ADD_ITEM"), &RecordPage::appendDetail);
+    button("Delete", words("CAP_REMOVE_ITEM"), &RecordPage::removeDetail);
+    buttons->addStretch();
+    static_cast<QVBoxLayout *>(grid->parentWidget()->layout())->addLayout(buttons);
+}
+
+void RecordPage::appendDetail(const DetailSpec &detail)
+{
+    DataSet &details = aVexo_common->*detail.rows;
+    Grid *grid = m_form->grid(detail.grid);
+    if (!details.isActive() || !grid->model().editable)
+        return;
+    try {
+        grid->flush();
+        // An empty row is filled first.
+        if (details.isEmpty() || !isEmptyRow(details, detail, details.recordCount() - 1))
+            details.append();
+        details.last();
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtWarning);
+        return;
+    }
+    grid->editRow(details.recNo());
+}
+
+void RecordPage::removeDetail(const DetailSpec &detail)
+{
+    DataSet &details = aVexo_common->*detail.rows;
+    const Texts &texts = m_editor.spec().texts;
+    if (!details.isActive() || details.isEmpty() || !m_form->grid(detail.grid)->model().editable)
+        return;
+    if (!isEmptyRow(details, detail, details.recNo())
+        && MessageDlgC(texts("MSG_DEL_ITEM", texts(detail.what)), mtConfirmation, mbYesNo) != mrYes)
+        return;
+    details.remove();
+    rows().touch();
+}
+
+void RecordPage::dropEmptyDetails(const DetailSpec &detail)
+{
+    DataSet &details = aVexo_common->*detail.rows;
+    for (int row = details.recordCount() - 1; row >= 0; --row)
+        if (isEmptyRow(details, detail, row)) {
+            details.setRecNo(row);
+            details.remove();
+        }
+}
+
+void RecordPage::load(const NodePath &node)
+{
+    m_numbers = node.records();
+    m_ready = false;
+    m_facts.header = m_editor.header();
+    m_facts.optional = aVexo_common->GetOptionalFld(m_editor.message().type);
+    const auto levels = m_editor.spec().levels;
+    m_facts.above = {};
+    if (m_spec.level > 0) {
+        const char *table = levels[size_t(m_spec.level - 1)].table;
+        m_facts.above = selectRow(table, recordRow(m_editor.message(), table, m_numbers.mid(0, m_spec.level)));
+    }
+    const QString table = m_spec.level < 0 ? messageType(m_editor.message().type).table : levels[size_t(m_spec.level)].table;
+    for (const DetailSpec &detail : m_spec.details)
+        (aVexo_common->*detail.rows).beforePost = nullptr;
+    rows().open(table, recordRow(m_editor.message(), table, m_numbers));
+    for (const DetailSpec &detail : m_spec.details) {
+        DataSet &details = aVexo_common->*detail.rows;
+        const Table &own = Catalogue::instance().table(QString(detail.table));
+        details.open(own.name, recordRow(m_editor.message(), own.name, m_numbers));
+        // A new row takes the record's key and the next number of the record's own counter.
+        details.beforePost = [this, &details, &own] {
+            const QString number = own.key.last(), counter = own.column(number).counter;
+            if (details.toInt(number) > 0)
+                return;
+            for (int i = 0; i < own.key.size() - 1; ++i)
+                details.setValue(own.key.at(i), rows().value(own.key.at(i)));
+            const int next = qMax(1, rows().toInt(counter));
+            details.setValue(number, next);
+            rows().setValue(counter, next + 1);
+        };
+    }
+    if (rows().isEmpty())
+        throw Error(m_editor.spec().texts(
+            QStringLiteral("MSG_CANT_LOCATE_") + (m_spec.level < 0 ? "CM" : levels[size_t(m_spec.level)].suffix)));
+    m_ready = true;
+    if (m_spec.loaded)
+        m_spec.loaded(*this);
+    applyRules();
+}
+
+void RecordPage::applyRules()
+{
+    if (!m_ready) // the dataset shows another record already, the facts don't
+        return;
+    ::applyRules(*m_form, m_spec.rules, m_facts);
+    if (m_spec.arrange)
+        m_spec.arrange(*this);
+}
+
+bool RecordPage::isChanged() const
+{
+    return (aVexo_common->*m_spec.rows).isChanged()
+        || std::any_of(m_spec.details.begin(), m_spec.details.end(),
+            [](const DetailSpec &detail) { return (aVexo_common->*detail.rows).isChanged(); });
+}
+
+bool RecordPage::save()
+{
+    try {
+        m_form->flush();
+        for (const DetailSpec &detail : m_spec.details)
+            dropEmptyDetails(detail);
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtWarning);
+        return false;
+    }
+    const bool done = action({m_editor.spec().texts, m_spec.log, m_editor.logArguments(m_numbers)}, [this](Transaction &t) {
+        if (m_spec.saving)
+            m_spec.saving(*this, t);
+        for (const DetailSpec &detail : m_spec.details)
+            (aVexo_common->*detail.rows).updateBatch();
+        rows().updateBatch();
+        if (m_spec.saved)
+            m_spec.saved(*this, t);
+        if (m_spec.level >= 0)
+            updateCaption(m_editor.spec(), m_editor.message(), m_spec.level, m_numbers);
+        m_editor.resetStatus(t);
+    });
+    if (done)
+        m_editor.recordSaved();
+    return done;
+}
+
+void RecordPage::cancel()
+{
+    for (const DetailSpec &detail : m_spec.details)
+        (aVexo_common->*detail.rows).cancelBatch();
+    rows().cancelBatch();
+    m_form->load();
+}
+
+QString RecordPage::alert() const
+{
+    return m_editor.spec().texts(m_spec.alert);
+}
+
+void RecordPage::applyReadOnly(bool readOnly)
+{
+    m_form->setReadOnly(readOnly);
+    for (const DetailSpec &detail : m_spec.details)
+        for (const char *verb : {"Add", "Delete"})
+            if (auto *button = findChild<QPushButton *>(buttonName(detail, verb)))
+                button->setEnabled(!readOnly);
+}
+
+void RecordPage::focusFirst()
+{
+    for (const QString &name : m_form->controls()) {
+        QWidget *control = m_form->control(name);
+        const auto *edit = qobject_cast<QLineEdit *>(control);
+        const bool typed = edit ? !edit->isReadOnly() : qobject_cast<QComboBox *>(control) && control->isEnabled();
+        if (typed && control->isVisible())
+            return control->setFocus();
+    }
+}
+
+QWidget *RecordPage::focusField(const QString &control)
+{
+    m_form->markFinding(control);
+    QWidget *field = m_form->control(control);
+    if (!field || !field->isVisible())
+        return nullptr;
+    field->setFocus();
+    if (auto *memo = qobject_cast<QPlainTextEdit *>(field))
+        memo->selectAll();
+    else if (auto *edit = qobject_cast<QLineEdit *>(field))
+        edit->selectAll();
+    for (QWidget *up = field->parentWidget(); up; up = up->parentWidget())
+        if (auto *scroll = qobject_cast<QScrollArea *>(up))
+            scroll->ensureWidgetVisible(field);
+    return field;
+}

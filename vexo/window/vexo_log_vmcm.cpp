@@ -1,0 +1,177 @@
+#include "vexo/window/vexo_log_vmcm.h"
+#include "commkit/captions.h"
+#include "commkit/common.h"
+#include "platform/ui/icons.h"
+#include "vexo/window/findingsmodel.h"
+
+#include <QAction>
+#include <QFile>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QTextDocument>
+#include <QToolButton>
+#include <QTreeView>
+
+QPointer<ValidationLog> frmLogvmcm, frmLogvmmt, frmLogvmma, frmLogvmci, frmLogvmack, frmlogvmqr;
+
+namespace {
+
+const Texts texts("vexo_log_vmcm.lng");
+
+struct LogWindow
+{
+    const char *form, *tree, *file; // the file may be empty
+    QPointer<ValidationLog> &open;
+};
+const LogWindow windows[] {
+    // in the order of LogKind
+    {"frmLogvmcm", "trvwVMErr", "validLog", frmLogvmcm},
+    {"frmLogvmmt", "trvwVMMTErr", "validLogMT", frmLogvmmt},
+    {"frmLogvmma", "trvwVMMAErr", "", frmLogvmma},
+    {"frmLogvmci", "trvwVMCIErr", "", frmLogvmci},
+    {"frmLogvmack", "trvwVMACKErr", "", frmLogvmack},
+    {"frmlogvmqr", "trvwVMQRErr", "", frmlogvmqr},
+};
+
+constexpr int manyFindings = 2000; // opening more at once would only bury the user
+
+}
+
+ValidationLog::ValidationLog(LogKind kind, const QString &reference, QWidget *editor)
+    : QDockWidget(editor), m_kind(kind), m_reference(reference), m_model(new FindingsModel(this)), m_tree(new QTreeView),
+      m_title(new QLabel)
+{
+    const LogWindow &window = windows[int(kind)];
+    setObjectName(window.form);
+    setAttribute(Qt::WA_DeleteOnClose);
+    window.open = this;
+
+    m_tree->setObjectName(window.tree);
+    m_tree->setModel(m_model);
+    m_tree->setHeaderHidden(true);
+    m_tree->setUniformRowHeights(true);
+    m_tree->setContextMenuPolicy(Qt::ActionsContextMenu);
+    setWidget(m_tree);
+    connect(m_tree, &QTreeView::activated, this, &ValidationLog::go);
+
+    const auto menuItem = [&](const char *name, auto slot) {
+        auto *action = new QAction(m_tree);
+        action->setObjectName(name);
+        m_tree->addAction(action);
+        connect(action, &QAction::triggered, this, slot);
+    };
+    menuItem("ExpandAll1", [this] { m_tree->expandAll(); });
+    menuItem("CollapseAll1", [this] { m_tree->collapseAll(); });
+    menuItem("Print1", [this] { print(); });
+
+    // One line in place of a title bar: the log has little height.
+    auto *bar = new QWidget;
+    auto *line = new QHBoxLayout(bar);
+    line->setContentsMargins(8, 2, 2, 2);
+    line->setSpacing(0);
+    line->addWidget(m_title, 1);
+    const auto button = [&](const char *name, const QIcon &icon, auto slot) {
+        auto *button = new QToolButton;
+        button->setObjectName(name);
+        button->setIcon(icon);
+        button->setAutoRaise(true);
+        line->addWidget(button);
+        connect(button, &QToolButton::clicked, this, slot);
+        return button;
+    };
+    button("btnPrint", icon("print"), [this] { print(); });
+    m_float = button("btnUp", icon("undock"), [this] { setFloating(true); });
+    m_dock = button("btnDown", icon("dock"), [this] { setFloating(false); });
+    button("btnClose", icon("close"), [this] { close(); });
+    setTitleBarWidget(bar);
+    m_dock->setEnabled(false);
+    connect(this, &QDockWidget::topLevelChanged, this, [this](bool floating) {
+        m_float->setEnabled(!floating);
+        m_dock->setEnabled(floating);
+        if (!floating && m_model->findings().isEmpty())
+            load();
+    });
+
+    applyCaptions(this, "frmLogvmcm");
+    setTitle();
+}
+
+void ValidationLog::closeEvent(QCloseEvent *event)
+{
+    windows[int(m_kind)].open = nullptr; // the next run may open its log before this one is freed
+    QDockWidget::closeEvent(event);
+}
+
+void ValidationLog::setTitle()
+{
+    const int faults = m_model->faults();
+    const QString title = faults == 1 ? texts("TITLE_ONE", m_reference) : texts("TITLE", m_reference, faults);
+    m_title->setText(title);
+    setWindowTitle(title);
+}
+
+void ValidationLog::setFindings(const QList<Finding> &findings)
+{
+    m_model->setFindings(findings);
+    if (findings.size() <= manyFindings)
+        m_tree->expandAll();
+    QModelIndex first = m_model->index(0, 0);
+    while (m_model->rowCount(first) > 0)
+        first = m_model->index(0, 0, first);
+    m_tree->setCurrentIndex(first); // Enter leads to the first fault
+    setTitle();
+}
+
+void ValidationLog::go(const QModelIndex &index)
+{
+    const TNodePosData position = m_model->finding(index).position;
+    if (position.L0 >= 0)
+        QMetaObject::invokeMethod(
+            this, [this, position] { emit locate(position); }, Qt::QueuedConnection);
+}
+
+QString ValidationLog::file() const
+{
+    const QString name = windows[int(m_kind)].file;
+    return name.isEmpty() ? name : LocalPath + name;
+}
+
+bool ValidationLog::save() const
+{
+    return !file().isEmpty() && saveFile(file(), ValidationResult {.findings = m_model->findings()}.log().toUtf8()).isEmpty();
+}
+
+bool ValidationLog::load()
+{
+    QFile log(file());
+    if (file().isEmpty() || !log.open(QIODevice::ReadOnly))
+        return false;
+    QList<Finding> findings;
+    for (const QString &line : QString::fromUtf8(log.readAll()).split('\n')) {
+        Finding finding;
+        while (finding.depth < line.size() && line.at(finding.depth) == '\t')
+            ++finding.depth;
+        finding.text = line.mid(finding.depth);
+        findings << finding;
+    }
+    findings.removeLast(); // behind the last line's end
+    setFindings(findings);
+    return true;
+}
+
+void ValidationLog::print()
+{
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setDocName(m_title->text());
+    if (QPrintDialog(&printer, this).exec() != QDialog::Accepted)
+        return;
+    QString html = "<h3>" + m_title->text().toHtmlEscaped() + "</h3>";
+    for (const Finding &finding : m_model->findings())
+        html +=
+            QStringLiteral("<p style='margin: 0 0 2px %1px'>%2</p>").arg(finding.depth * 20).arg(finding.text.toHtmlEscaped());
+    QTextDocument document;
+    document.setHtml(html);
+    document.print(&printer);
+}

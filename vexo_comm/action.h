@@ -1,25 +1,13 @@
-// The frame of every command that changes something: one transaction, one log entry, one error box.
-//
-//     return action({texts, "SYS_SAVE_MASTER", {masterId, umr}}, [&](Transaction &t) {
-//         bills.updateBatch();
-//         resetToPrepared(t, umr);
-//     });
+// action() as the manifest modules call it: their entries in the system log carry one name.
 #pragma once
 
-#include "commkit/common.h"
-#include "commkit/CustDialogs.h"
-#include "platform/data/connection.h"
+#include "commkit/action.h"
 
-struct LogEntry
+inline bool action(const LogEntry &entry, const std::function<void(Transaction &)> &work)
 {
-    const Texts &texts;
-    QString key; // of the text in the system's language; a failure takes key + "_FAIL" with the reason as last argument
-    QVariantList arguments;
-    QString category = "OPERATION";
-    TMsgDlgType box = mtError;
-    QString failure; // what the box says before the reason; may be empty
-};
-
-// Commits and logs SUCCESS; or rolls back, logs FAILED, shows the error once and returns false.
-bool action(const LogEntry &entry, const std::function<void(Transaction &)> &work);
-void logAction(const LogEntry &entry, bool success, const QString &reason = {});
+    return action("VEXO", entry, work);
+}
+inline void logAction(const LogEntry &entry, bool success, const QString &reason = {})
+{
+    logAction("VEXO", entry, success, reason);
+}

@@ -529,7 +529,7 @@ TEST(ManifestRules, AskForWhatTheVoyageNeeds)
             for (const FieldRule &rule : page.rules) {
                 if (QString(page.name) != one.page || QString(rule.control) != one.control)
                     continue;
-                EXPECT_EQ(isMandatory(rule, facts), one.mandatory) << one.control << " mode " << one.mode << one.bound;
+                EXPECT_EQ(rule.isMandatory(facts), one.mandatory) << one.control << " mode " << one.mode << one.bound;
             }
     }
 }
@@ -561,7 +561,7 @@ TEST(ManifestRules, ShowOptionalFieldsWhereTheyHelp)
             .text = [&](const char *control) { return one.texts.value(control); }};
         for (const FieldRule &rule : manifestRecords.back().rules)
             if (QString(rule.control) == one.control) {
-                EXPECT_EQ(isShown(rule, facts), one.shown) << one.control << " mode " << one.mode;
+                EXPECT_EQ(rule.isShown(facts), one.shown) << one.control << " mode " << one.mode;
             }
     }
 }

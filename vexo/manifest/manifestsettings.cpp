@@ -1,13 +1,22 @@
 // What the header and the bills keep in dialogs: the carrier, and the values that decide the structure of the manifest.
-#include "vexo/outline/records.h"
+#include "commkit/rowdialog.h"
 #include "vexo/bills/pagerules.h"
-#include "vexo/manifest/rowdialog.h"
+#include "vexo/outline/records.h"
 
 #include <QComboBox>
 
 using namespace pages;
 
 namespace {
+
+struct SettingsSpec
+{
+    RowDialogSpec dialog;
+    std::span<const FieldRule> rules = {};
+    // Last touches before the row is written; throws Error to refuse the change.
+    void (*saving)(ManifestEditor &editor, DataSet &row) = nullptr;
+    void (*saved)(ManifestEditor &editor) = nullptr; // what else the change touches, in the same transaction
+};
 
 // ---- Carrier
 
@@ -33,7 +42,8 @@ constexpr FieldRule carrierRules[] = {
     {.control = "wdbedtBRNo", .mandatory = always},
     {.control = "wdbedtCIAddr1", .mandatory = always},
 };
-constexpr RowDialogSpec carrierDialog {.form = "frmManifestCI", .table = "M_CM", .fields = carrierFields, .rules = carrierRules, .log = "SYS_SAVE_CARRIER"};
+constexpr SettingsSpec carrierDialog {
+    .dialog = {.form = "frmManifestCI", .table = "M_CM", .fields = carrierFields, .log = "SYS_SAVE_CARRIER"}, .rules = carrierRules};
 
 // ---- Settings of the whole manifest
 
@@ -64,8 +74,9 @@ void saveSettings(ManifestEditor &editor, DataSet &header)
         updateData(table, {{"AMEND", false}}, editor.message().where());
 }
 
-constexpr RowDialogSpec settingsDialog {
-    .form = "frmChgVexoKey", .table = "M_CM", .fields = settingFields, .log = "LOG_SAV_ADV_SETTING", .saving = saveSettings};
+constexpr SettingsSpec settingsDialog {
+    .dialog = {.form = "frmChgVexoKey", .table = "M_CM", .fields = settingFields, .log = "LOG_SAV_ADV_SETTING"},
+    .saving = saveSettings};
 
 // ---- Consolidation of a bill
 
@@ -85,19 +96,42 @@ void saveConsolidation(ManifestEditor &editor, DataSet &bill)
         bill.setValue("AMEND", true);
 }
 
-constexpr RowDialogSpec consolidationDialog {.form = "frmChgVexoKey",
-    .table = "M_MASTER",
-    .fields = consolidationFields,
-    .log = "LOG_SAV_ADV_SETTING",
+constexpr SettingsSpec consolidationDialog {
+    .dialog = {.form = "frmChgVexoKey", .table = "M_MASTER", .fields = consolidationFields, .log = "LOG_SAV_ADV_SETTING"},
     .saving = saveConsolidation,
     .saved = [](ManifestEditor &editor) { updateCaption(editor.spec(), editor.message(), 0, editor.node().records()); }};
 
-void show(RecordPage &page, const RowDialogSpec &spec, const Where &where, const std::function<void(Form &)> &prepare = {})
+void show(RecordPage &page, const SettingsSpec &spec, const Where &where, const std::function<void(Form &)> &prepare = {})
 {
     ManifestEditor &editor = page.editor();
     if (!editor.leavePage()) // the change lays the page out anew
         return;
-    RowDialog dialog(editor, spec, where);
+    Facts facts {.header = editor.header()};
+    RowDialog dialog(spec.dialog, where,
+        {.owner = &editor,
+            .service = "VEXO",
+            .texts = editor.spec().texts,
+            .logArguments = editor.logArguments(),
+            .codes = [&](const QString &list) { return editor.codes(list); },
+            .readOnly = editor.isReadOnly(),
+            .arrange =
+                [&](Form &form) {
+                    facts.text = [&form](const char *control) { return form.text(control); };
+                    applyRules(form, spec.rules, facts);
+                },
+            .saving =
+                [&](DataSet &row, Transaction &) {
+                    if (spec.saving)
+                        spec.saving(editor, row);
+                },
+            .saved =
+                [&](Transaction &t) {
+                    if (spec.saved)
+                        spec.saved(editor);
+                    editor.resetStatus(t);
+                }});
+    if (QWidget *found = editor.dialogContext().markFinding(dialog.form(), spec.dialog.form))
+        found->setFocus();
     if (prepare)
         prepare(dialog.form());
     if (dialog.exec() == QDialog::Accepted) {

@@ -1,7 +1,7 @@
 // What makes one message editor: tables of its levels, pages, fields, rules and lists. The editor itself knows none of them.
 #pragma once
 
-#include "platform/ui/form.h"
+#include "commkit/fieldrules.h"
 #include "vexo/dialogs/dialogs.h"
 #include "vexo/window/node.h"
 #include "vexo_comm/vexo_common.h"
@@ -37,20 +37,7 @@ struct Facts
     }
 };
 
-// When a field is shown, must be filled and can be typed into. A missing rule means: always, never, always.
-struct FieldRule
-{
-    using Test = bool (*)(const Facts &facts);
-    const char *control;
-    const char *optional = nullptr; // shown when the user wants optional fields, or one of these controls is filled
-    Test shown = nullptr; // or when this holds
-    Test mandatory = nullptr;
-    Test open = nullptr;
-    const char *unitOf = nullptr; // goes with this value: mandatory with it, locked without it
-};
-bool isShown(const FieldRule &rule, const Facts &facts);
-bool isMandatory(const FieldRule &rule, const Facts &facts);
-void applyRules(Form &form, std::span<const FieldRule> rules, const Facts &facts);
+using FieldRule = RuleOf<Facts>;
 
 // A grid of rows that belong to a record and are saved with it.
 struct DetailSpec

@@ -1,6 +1,6 @@
-#include "vexo_comm/action.h"
+#include "commkit/action.h"
 
-void logAction(const LogEntry &entry, bool success, const QString &reason)
+void logAction(const QString &service, const LogEntry &entry, bool success, const QString &reason)
 {
     QString text;
     try {
@@ -12,20 +12,20 @@ void logAction(const LogEntry &entry, bool success, const QString &reason)
         text = entry.key + ": " + error.text();
     }
     if (DataManager *data = Host::instance().data)
-        data->log(text, "VEXO", entry.category, success);
+        data->log(text, service, entry.category, success);
 }
 
-bool action(const LogEntry &entry, const std::function<void(Transaction &)> &work)
+bool action(const QString &service, const LogEntry &entry, const std::function<void(Transaction &)> &work)
 {
     try {
         Transaction transaction;
         work(transaction);
         transaction.commit();
     } catch (const Error &error) {
-        logAction(entry, false, error.text());
+        logAction(service, entry, false, error.text());
         MessageDlgC(entry.failure.isEmpty() ? error.text() : entry.failure + "\n" + error.text(), entry.box);
         return false;
     }
-    logAction(entry, true);
+    logAction(service, entry, true);
     return true;
 }

@@ -386,12 +386,6 @@ QString TVexo_common::GetCmpyName(const QString &SID) const
     return selectRow("CMPY", {{"SID", SID}}).text("NAME");
 }
 
-void TVexo_common::GetCmpyData(const QString &SID)
-{
-    adsCMPY.open("CMPY_C", {{"SID", SID}}, "NAME");
-    adsCMPY_VEXO.open("CMPY_VEXO", {{"SID", SID}});
-}
-
 QString TVexo_common::GetEMMADetailsFromDataSet(const Row &header, bool sysLang) const
 {
     const QString &language = sysLang ? gsSysLang : gsUserLang;

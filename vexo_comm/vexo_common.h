@@ -18,15 +18,6 @@ class TVexo_common : public QObject
 public:
     TVexo_common();
 
-    // Rows being edited, shared by the windows of a message: they share the current row too.
-    DataSet adsM_CM, adsM_REF, adsM_GQRMKS, adsM_QRYDTL, adsM_MASTER, adsM_FWDR, adsM_CNSGNT, adsM_CARGO, adsM_CNTNR, adsM_EQPT,
-        adsM_DC, adsM_SD, adsM_TRMNL, adsM_STRDTL, adsM_TREE;
-    DataSet adsM_QR, adsM_QRDTL, adsM_GQUERY, adsM_GQRMKS3, adsM_OMA, adsM_MD, adsM_ACK_DR, adsM_DN, adsM_DNDTL, adsM_RV, adsM_CI,
-        adsM_AGENT;
-    DataSet adsDelta_CM, adsDelta_MASTER, adsDelta_CM2, adsDelta_MASTER2, adsDelta_CNSGNT, adsDelta_CARGO, adsDelta_CNTNR,
-        adsDelta_FWDR, adsDelta_DC, adsDelta_SD, adsDelta_EQPT, adsDelta_QRYDTL, adsDelta_GQRMKS, adsDelta_REF, adsDelta_TREE;
-    DataSet adsCMPY, adsCMPY_VEXO, adsMsgList;
-
     // ---- Options and rights
     QString GetUsrID() const { return Host::instance().data->userId(); }
     bool GetOptionalFld(const QString &msgType) const; // the user's choice: are the optional fields shown?
@@ -86,7 +77,6 @@ public:
     QString GetIOBoundText(const QString &code, bool sysLang = false) const;
     QString GetStatementText(const QString &code) const;
     QString GetCmpyName(const QString &SID) const;
-    void GetCmpyData(const QString &SID); // opens adsCMPY and adsCMPY_VEXO on the company
 
     // ---- One line that names an empty-container or deletion-of-bill message
     QString GetEMMADetailsFromDataSet(const Row &deltaHeader, bool sysLang = false) const;

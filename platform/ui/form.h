@@ -1,6 +1,6 @@
 // A page or dialog that is filled from a field table: controls, captions, limits and bindings in tab order.
 //
-//     Form form(page, aVexo_common->adsM_CM, fields, codeLists);
+//     Form form(page, m_rows, fields, codeLists);
 //     applyCaptions(page, "frmCargoManifest"); // texts by object name
 //     connect(&form, &Form::loaded, this, &Header::applyRules); // another row is shown: marks, visible fields
 //     connect(&form, &Form::edited, this, [&](const QString &control) { ... }); // the user changed this one

@@ -2,7 +2,7 @@
 //
 //     constexpr GridColumn columns[] = {{"CNTNR_NO", "CAP_CNTNR_NO", 20}, {"SEAL_NO", "CAP_SEAL_NO", 15}};
 //     Grid *grid = new Grid(page);
-//     grid->setRows(&aVexo_common->adsM_CNTNR, columns, [](const char *title) { return texts(title); });
+//     grid->setRows(&m_containers, columns, [](const char *title) { return texts(title); });
 #pragma once
 
 #include "platform/data/dataset.h"

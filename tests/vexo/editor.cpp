@@ -97,6 +97,21 @@ TEST_F(EditorTest, WhoIsFirstOnANodeEditsIt)
     EXPECT_TRUE(frmCargoManifest.isNull());
 }
 
+// Each keeps its own edits: the rows of a page are its own.
+TEST_F(EditorTest, TwoManifestsStandSideBySide)
+{
+    insertData("M_CM", {{"UMR", "V"}, {"SID", "S"}, {"VERSION", 1}, {"STATEMENT", "1"}, {"TXPRT_MODE", "1"}, {"IO_BOUND", "I"}});
+    BuildManifestTree("V");
+    TfrmCargoManifest first("U"), second("V");
+    const auto header = [](TfrmCargoManifest &editor) { return qobject_cast<RecordPage *>(editor.page()); };
+    header(first)->form().enter("wRefNo", "ONE");
+    header(second)->form().enter("wRefNo", "TWO");
+    EXPECT_TRUE(header(first)->save());
+    EXPECT_TRUE(header(second)->save());
+    EXPECT_EQ(selectRow("M_CM", {{"UMR", "U"}}).text("MFT_REF_NO"), "ONE");
+    EXPECT_EQ(selectRow("M_CM", {{"UMR", "V"}}).text("MFT_REF_NO"), "TWO");
+}
+
 TEST_F(EditorTest, BillsAreAddedAndDeletedBesideAColleague)
 {
     updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, bills));
@@ -180,7 +195,7 @@ TEST_F(EditorTest, AFailedSaveKeepsTheEditsAndTheNode)
 {
     openCargoManifest("U")->moveTo(item1);
     type("dbmShipMarks", "NO MARKS");
-    DataSet &documents = common.adsM_SD;
+    DataSet &documents = *page().form().grid("wdbgrdSD")->rows();
     documents.append({{"DOC_REF", "D1"}});
     refuse("UPDATE", "M_CARGO");
     data.entries.clear();

@@ -84,9 +84,9 @@ constexpr GridColumn equipmentColumns[] = {
     {.column = "WAGON_NO", .title = "EQ_WAGON_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},
 };
 constexpr DetailSpec cargoDetails[] = {
-    {"wdbgrdSD", "M_SD", &TVexo_common::adsM_SD, documentColumns, "CAP_SD_DOCDESC"},
-    {"wdbgrdDC", "M_DC", &TVexo_common::adsM_DC, dutiableColumns, "CAP_DC_DOCDESC"},
-    {"wdbgrdEQ", "M_EQPT", &TVexo_common::adsM_EQPT, equipmentColumns, "CAP_EQ_DOCDESC"},
+    {"wdbgrdSD", "M_SD", documentColumns, "CAP_SD_DOCDESC"},
+    {"wdbgrdDC", "M_DC", dutiableColumns, "CAP_DC_DOCDESC"},
+    {"wdbgrdEQ", "M_EQPT", equipmentColumns, "CAP_EQ_DOCDESC"},
 };
 
 bool anyText(const DataSet &rows, const char *column)
@@ -99,7 +99,7 @@ bool anyText(const DataSet &rows, const char *column)
 
 void arrangeCargo(RecordPage &page)
 {
-    const DataSet &equipment = aVexo_common->adsM_EQPT;
+    const DataSet &equipment = *page.form().grid("wdbgrdEQ")->rows();
     if (!equipment.isActive())
         return;
     const bool containers = page.form().text("wdbcmbxCntnrInd") != "False" || anyText(equipment, "CONTAINER_NO");
@@ -139,7 +139,7 @@ void savedCargo(RecordPage &page, Transaction &t)
     QSet<QString> listed;
     for (const Row row : selectRows("M_CNTNR", editor.message().where(), {}, "CNTNR_NO"))
         listed << row.text("CNTNR_NO").toUpper();
-    const DataSet &equipment = aVexo_common->adsM_EQPT;
+    const DataSet &equipment = *page.form().grid("wdbgrdEQ")->rows();
     for (int row = 0; row < equipment.recordCount(); ++row) {
         const QString container = equipment.text("CONTAINER_NO", row).toUpper();
         if (container.isEmpty() || listed.contains(container))
@@ -167,6 +167,6 @@ void cargoButton(RecordPage &page, const QString &control)
 }
 
 // clang-format off
-constinit const RecordSpec pages::cargoPage {.name = "CargoSelect", .section = Master, .depth = 5, .level = 2, .alert = "ALERT_CARGO", .log = "SYS_SAVE_CARGO", .rows = &TVexo_common::adsM_CARGO,
+constinit const RecordSpec pages::cargoPage {.name = "CargoSelect", .section = Master, .depth = 5, .level = 2, .alert = "ALERT_CARGO", .log = "SYS_SAVE_CARGO",
     .fields = cargoFields, .rules = cargoRules, .details = cargoDetails, .arrange = arrangeCargo, .typed = typedCargo, .saving = saveCargo, .saved = savedCargo, .button = cargoButton};
 // clang-format on

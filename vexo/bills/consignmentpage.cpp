@@ -241,6 +241,6 @@ void saveConsignment(RecordPage &page, Transaction &)
 }
 
 // clang-format off
-constinit const RecordSpec pages::consignmentPage {.name = "ConsignmentSelect", .section = Master, .depth = 3, .level = 1, .alert = "ALERT_CONSIGNMENT", .log = "SYS_SAVE_CNSGNT", .rows = &TVexo_common::adsM_CNSGNT,
+constinit const RecordSpec pages::consignmentPage {.name = "ConsignmentSelect", .section = Master, .depth = 3, .level = 1, .alert = "ALERT_CONSIGNMENT", .log = "SYS_SAVE_CNSGNT",
     .fields = consignmentFields, .rules = consignmentRules, .made = makeConsignment, .loaded = loadConsignment, .arrange = arrangeConsignment, .saving = saveConsignment, .button = consignmentButton};
 // clang-format on

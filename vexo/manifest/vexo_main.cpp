@@ -272,6 +272,10 @@ void TfrmCargoManifest::openDialog(const TNodePosData &position)
         if (auto *action = page()->findChild<QAction *>(name); action && action->isEnabled())
             action->trigger();
     };
+    const auto locate = [&](const char *grid, const char *number) {
+        if (auto *rows = page()->findChild<Grid *>(grid))
+            rows->rows()->locate({number}, {position.FieldName});
+    };
     switch (position.Action) {
     case 1:
         return command("actnGeneralEditCarrierInformation");
@@ -292,14 +296,11 @@ void TfrmCargoManifest::openDialog(const TNodePosData &position)
             emit consignment->form().buttonClicked(position.Control);
         return;
     case 31:
-        aVexo_common->adsM_EQPT.locate({"EQPT_ID"}, {position.FieldName});
-        return;
+        return locate("wdbgrdEQ", "EQPT_ID");
     case 32:
-        aVexo_common->adsM_DC.locate({"DC_ID"}, {position.FieldName});
-        return;
+        return locate("wdbgrdDC", "DC_ID");
     case 33:
-        aVexo_common->adsM_SD.locate({"SD_ID"}, {position.FieldName});
-        return;
+        return locate("wdbgrdSD", "SD_ID");
     default:
         return;
     }

@@ -481,8 +481,6 @@ void ManifestEditor::closeEvent(QCloseEvent *event)
                 return;
         }
     }
-    for (EditorPage *page : ntbkManifest->findChildren<EditorPage *>(Qt::FindDirectChildrenOnly))
-        page->release();
     closed();
     event->accept();
 }

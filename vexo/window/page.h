@@ -22,7 +22,6 @@ public:
     virtual QString count() const { return {}; }
     virtual bool isShared() const { return false; } // several users may work here at once
     virtual void leave() { } // another page is shown next
-    virtual void release() { } // the window has closed; another may open before this one is gone
     virtual void focusFirst() { } // where typing starts
     virtual QWidget *focusField(const QString &) { return nullptr; } // marks it; an empty name clears the mark
 
@@ -50,36 +49,35 @@ class RecordPage : public EditorPage
     Q_OBJECT
 public:
     RecordPage(ManifestEditor &editor, const RecordSpec &spec);
-    ~RecordPage() override { release(); }
 
     void load(const NodePath &node) override;
     bool isChanged() const override;
     bool save() override;
     void cancel() override;
     QString alert() const override;
-    void release() override;
     void focusFirst() override;
     QWidget *focusField(const QString &control) override;
 
     Form &form() { return *m_form; }
-    DataSet &rows() { return aVexo_common->*m_spec.rows; }
+    DataSet &rows() { return m_rows; }
     const Facts &facts() const { return m_facts; }
     const RecordSpec &spec() const { return m_spec; }
     void applyRules();
 
 private:
     void addDetail(const DetailSpec &detail);
+    DataSet &rowsOf(const DetailSpec &detail) const { return *m_form->grid(detail.grid)->rows(); }
     void appendDetail(const DetailSpec &detail);
     void removeDetail(const DetailSpec &detail);
     void dropEmptyDetails(const DetailSpec &detail);
     void applyReadOnly(bool readOnly) override;
 
     const RecordSpec &m_spec;
+    DataSet m_rows;
     Form *m_form;
     Facts m_facts;
     QVariantList m_numbers; // of the record
     bool m_ready = false; // the facts and all datasets are the record's
-    bool m_released = false;
 };
 
 class ListPage : public EditorPage

@@ -64,7 +64,7 @@ RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorP
     auto *column = new QVBoxLayout(sheet);
     column->setContentsMargins(2, 2, 8, 8);
     column->setSpacing(8);
-    m_form = new Form(sheet, rows(), spec.fields, [&editor](const QString &list) { return editor.codes(list); });
+    m_form = new Form(sheet, m_rows, spec.fields, [&editor](const QString &list) { return editor.codes(list); });
     column->addStretch();
     addScrolled(sheet);
     m_facts.text = [this](const char *control) { return m_form->text(control); };
@@ -86,31 +86,18 @@ RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorP
     });
 }
 
-// The datasets outlive the page.
-void RecordPage::release()
-{
-    m_ready = false; // no rule runs any more
-    if (!aVexo_common || std::exchange(m_released, true))
-        return;
-    for (const DetailSpec &detail : m_spec.details) {
-        (aVexo_common->*detail.rows).beforePost = nullptr;
-        (aVexo_common->*detail.rows).close();
-    }
-    rows().close();
-}
-
 void RecordPage::addDetail(const DetailSpec &detail)
 {
     Grid *grid = m_form->grid(detail.grid);
-    DataSet &details = aVexo_common->*detail.rows;
+    auto *details = new DataSet(DataSet::Writes::InBatch, this);
     const Texts &texts = m_editor.spec().texts;
     grid->setRows(
-        &details, detail.columns, [&](const char *title) { return texts(title); },
+        details, detail.columns, [&](const char *title) { return texts(title); },
         [this](const QString &list) { return m_editor.codes(list); });
     grid->setEditable(true);
     connect(grid, &Grid::appendRequested, this, [&, this] { appendDetail(detail); });
     connect(grid, &Grid::removeRequested, this, [&, this] { removeDetail(detail); });
-    connect(&details, &DataSet::fieldChanged, this, [this] { rows().touch(); }); // the record counts as changed
+    connect(details, &DataSet::fieldChanged, this, [this] { m_rows.touch(); }); // the record counts as changed
     auto *buttons = new QHBoxLayout;
     const auto button = [&](const char *verb, const QString &text, void (RecordPage::*run)(const DetailSpec &)) {
         auto *made = new QPushButton(text, grid->parentWidget());
@@ -128,7 +115,7 @@ void RecordPage::addDetail(const DetailSpec &detail)
 
 void RecordPage::appendDetail(const DetailSpec &detail)
 {
-    DataSet &details = aVexo_common->*detail.rows;
+    DataSet &details = rowsOf(detail);
     Grid *grid = m_form->grid(detail.grid);
     if (!details.isActive() || !grid->model().editable)
         return;
@@ -147,7 +134,7 @@ void RecordPage::appendDetail(const DetailSpec &detail)
 
 void RecordPage::removeDetail(const DetailSpec &detail)
 {
-    DataSet &details = aVexo_common->*detail.rows;
+    DataSet &details = rowsOf(detail);
     const Texts &texts = m_editor.spec().texts;
     if (!details.isActive() || details.isEmpty() || !m_form->grid(detail.grid)->model().editable)
         return;
@@ -155,12 +142,12 @@ void RecordPage::removeDetail(const DetailSpec &detail)
         && MessageDlgC(texts("MSG_DEL_ITEM", texts(detail.what)), mtConfirmation, mbYesNo) != mrYes)
         return;
     details.remove();
-    rows().touch();
+    m_rows.touch();
 }
 
 void RecordPage::dropEmptyDetails(const DetailSpec &detail)
 {
-    DataSet &details = aVexo_common->*detail.rows;
+    DataSet &details = rowsOf(detail);
     for (int row = details.recordCount() - 1; row >= 0; --row)
         if (isEmptyRow(details, detail, row)) {
             details.setRecNo(row);
@@ -182,10 +169,10 @@ void RecordPage::load(const NodePath &node)
     }
     const QString table = m_spec.level < 0 ? messageType(m_editor.message().type).table : levels[size_t(m_spec.level)].table;
     for (const DetailSpec &detail : m_spec.details)
-        (aVexo_common->*detail.rows).beforePost = nullptr;
-    rows().open(table, recordRow(m_editor.message(), table, m_numbers));
+        rowsOf(detail).beforePost = nullptr;
+    m_rows.open(table, recordRow(m_editor.message(), table, m_numbers));
     for (const DetailSpec &detail : m_spec.details) {
-        DataSet &details = aVexo_common->*detail.rows;
+        DataSet &details = rowsOf(detail);
         const Table &own = Catalogue::instance().table(QString(detail.table));
         details.open(own.name, recordRow(m_editor.message(), own.name, m_numbers));
         // A new row takes the record's key and the next number of the record's own counter.
@@ -194,13 +181,13 @@ void RecordPage::load(const NodePath &node)
             if (details.toInt(number) > 0)
                 return;
             for (int i = 0; i < own.key.size() - 1; ++i)
-                details.setValue(own.key.at(i), rows().value(own.key.at(i)));
-            const int next = qMax(1, rows().toInt(counter));
+                details.setValue(own.key.at(i), m_rows.value(own.key.at(i)));
+            const int next = qMax(1, m_rows.toInt(counter));
             details.setValue(number, next);
-            rows().setValue(counter, next + 1);
+            m_rows.setValue(counter, next + 1);
         };
     }
-    if (rows().isEmpty())
+    if (m_rows.isEmpty())
         throw Error(m_editor.spec().texts(
             QStringLiteral("MSG_CANT_LOCATE_") + (m_spec.level < 0 ? "CM" : levels[size_t(m_spec.level)].suffix)));
     m_ready = true;
@@ -220,9 +207,9 @@ void RecordPage::applyRules()
 
 bool RecordPage::isChanged() const
 {
-    return (aVexo_common->*m_spec.rows).isChanged()
+    return m_rows.isChanged()
         || std::any_of(m_spec.details.begin(), m_spec.details.end(),
-            [](const DetailSpec &detail) { return (aVexo_common->*detail.rows).isChanged(); });
+            [this](const DetailSpec &detail) { return rowsOf(detail).isChanged(); });
 }
 
 bool RecordPage::save()
@@ -239,8 +226,8 @@ bool RecordPage::save()
         if (m_spec.saving)
             m_spec.saving(*this, t);
         for (const DetailSpec &detail : m_spec.details)
-            (aVexo_common->*detail.rows).updateBatch();
-        rows().updateBatch();
+            rowsOf(detail).updateBatch();
+        m_rows.updateBatch();
         if (m_spec.saved)
             m_spec.saved(*this, t);
         if (m_spec.level >= 0)
@@ -255,8 +242,8 @@ bool RecordPage::save()
 void RecordPage::cancel()
 {
     for (const DetailSpec &detail : m_spec.details)
-        (aVexo_common->*detail.rows).cancelBatch();
-    rows().cancelBatch();
+        rowsOf(detail).cancelBatch();
+    m_rows.cancelBatch();
     m_form->load();
 }
 

@@ -44,7 +44,6 @@ struct DetailSpec
 {
     const char *grid; // its line in the field table
     const char *table;
-    DataSet TVexo_common::*rows;
     std::span<const GridColumn> columns;
     const char *what; // text key of what one row is called
 };
@@ -64,7 +63,6 @@ struct RecordSpec
     int level; // of the record; -1 for the message's header
     const char *alert; // text key of what the save question calls it
     const char *log; // SYS_SAVE_...
-    DataSet TVexo_common::*rows;
     std::span<const FieldSpec> fields;
     std::span<const FieldRule> rules;
     std::span<const DetailSpec> details = {};

@@ -42,7 +42,7 @@ template <typename Facts>
 void applyRules(Form &form, std::span<const RuleOf<Facts>> rules, const Facts &facts)
 {
     for (const RuleOf<Facts> &rule : rules) {
-        form.setShown(rule.control, rule.isShown(facts));
+        form.setNeeded(rule.control, rule.isShown(facts));
         form.setMandatory(rule.control, rule.isMandatory(facts));
         form.setLocked(rule.control, !rule.isOpen(facts));
     }

@@ -85,8 +85,8 @@ QPushButton *PickList::addButton(const char *name)
 void PickList::open(const QString &column, const QString &text)
 {
     reset();
-    if (!text.isEmpty())
-        moveTo(column, text);
+    if (!text.isEmpty() && !moveTo(column, text) && m_spec.searches)
+        findName(column, text);
     m_edits.first()->setFocus();
     Show();
 }
@@ -124,7 +124,7 @@ void PickList::search()
         MessageDlgC(failure, mtError);
 }
 
-void PickList::moveTo(const QString &column, const QString &text)
+bool PickList::moveTo(const QString &column, const QString &text)
 {
     int found = -1;
     for (int row = 0; row < m_rows.recordCount(); ++row) {
@@ -137,6 +137,19 @@ void PickList::moveTo(const QString &column, const QString &text)
             found = row;
     }
     m_rows.setRecNo(found); // a miss leaves the list where it is
+    return found >= 0;
+}
+
+void PickList::findName(const QString &column, const QString &text)
+{
+    for (int i = 0; i < m_edits.size(); ++i)
+        if (m_spec.criteria[size_t(i)].column != column) {
+            m_edits.at(i)->setText(text);
+            search();
+            if (m_rows.isActive() && !m_rows.isEmpty())
+                return;
+        }
+    reset();
 }
 
 void PickList::accept()

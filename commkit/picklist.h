@@ -39,7 +39,7 @@ public:
     PickList(QAbstractButton *button, const PickListSpec &spec, const Texts &texts, Read read,
         std::function<void(const DataSet &row)> take);
 
-    // Reads the list and opens it on the row that has the text, or begins with it.
+    // Reads the list and opens it on the row that has the text, or begins with it; else on those whose names do.
     void open(const QString &column, const QString &text);
     void search();
     void reset();
@@ -52,7 +52,8 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    void moveTo(const QString &column, const QString &text);
+    bool moveTo(const QString &column, const QString &text);
+    void findName(const QString &column, const QString &text);
 
     PickListSpec m_spec;
     Read m_read;

@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScopedValueRollback>
 #include <QSignalBlocker>
 
 QDate dateFromText(const QString &text)
@@ -164,6 +165,11 @@ bool Binding::allows(const QString &text) const
     }
 }
 
+bool Binding::exceeds(const QString &text) const
+{
+    return m_limit && m_spec.kind == FieldKind::Edit && text.size() > qMax(qsizetype(m_limit), m_last.size());
+}
+
 // What is above the limit goes from where the user types or pastes; a longer stored text may stay as long as it is.
 QString Binding::limited(QString text, int &caret) const
 {
@@ -181,8 +187,8 @@ QString Binding::limited(QString text, int &caret) const
         caret = qMax(0, caret - int(text.size() - m_last.size()));
         return m_last;
     }
-    const qsizetype excess = text.size() - qMax(qsizetype(m_limit), m_last.size());
-    if (m_limit && m_spec.kind == FieldKind::Edit && excess > 0 && text.size() > m_limit) {
+    if (exceeds(text)) {
+        const qsizetype excess = text.size() - qMax(qsizetype(m_limit), m_last.size());
         const int from = qMax(0, caret - int(excess));
         text.remove(from, excess);
         caret = from;
@@ -218,6 +224,10 @@ void Binding::typed(const QString &raw)
     QString text = raw;
     const QSignalBlocker quiet(m_control);
     if (auto *edit = qobject_cast<QLineEdit *>(m_control)) {
+        if (!m_exceeding && exceeds(singleLine(raw))) {
+            const QScopedValueRollback once(m_exceeding, true); // a window that opens now takes the focus
+            emit exceeded();
+        }
         int caret = edit->cursorPosition();
         text = limited(raw, caret);
         if (text != raw) {
@@ -263,6 +273,30 @@ void Binding::store(const QString &text)
     if (m_unfinished)
         m_data->touch(); // leaving the page must still ask
     m_storing = false;
+}
+
+// A code or, where no code begins so, a name: "Sing" is Singapore, though "SI" is a code.
+void Binding::find(QComboBox *box, const QString &typed)
+{
+    m_sought = isSeeking() ? m_sought + typed : typed;
+    m_pause.start();
+    int best = -1, rank = 4;
+    for (int i = 0; i < box->count(); ++i) {
+        const QString text = box->itemText(i), code = text.section("  ", 0, 0), name = text.section("  ", 1);
+        const int match = !code.compare(m_sought, Qt::CaseInsensitive) ? 0
+            : code.startsWith(m_sought, Qt::CaseInsensitive)           ? 1
+            : name.startsWith(m_sought, Qt::CaseInsensitive)           ? 2
+            : name.contains(" " + m_sought, Qt::CaseInsensitive)       ? 3
+                                                                       : 4;
+        if (match < rank) {
+            best = i;
+            rank = match;
+        }
+    }
+    if (best >= 0) {
+        box->setCurrentIndex(best);
+        this->typed(box->currentData().toString());
+    }
 }
 
 void Binding::setLimit(int characters)
@@ -329,7 +363,14 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
         const auto *key = static_cast<QKeyEvent *>(event);
         if (box && (key->key() == Qt::Key_Delete || key->key() == Qt::Key_Backspace)) {
             box->setCurrentIndex(-1);
+            m_pause.invalidate();
             typed({});
+            return true;
+        }
+        const bool plain = !(key->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+        const bool letter = plain && !key->text().isEmpty() && key->text().front().isPrint();
+        if (box && letter && (key->key() != Qt::Key_Space || isSeeking())) {
+            find(box, key->text());
             return true;
         }
         if (m_spec.kind == FieldKind::Memo && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter))

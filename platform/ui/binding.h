@@ -4,11 +4,13 @@
 #include "platform/data/dataset.h"
 #include "platform/ui/field.h"
 
+#include <QElapsedTimer>
 #include <QPointer>
 #include <QRegularExpression>
 #include <QWidget>
 #include <optional>
 
+class QComboBox;
 class QLineEdit;
 
 class Binding : public QObject
@@ -29,12 +31,16 @@ public:
 
 signals:
     void edited(); // by the user; the field has the new value already
+    void exceeded(); // by the user, who typed more than the field takes: the control shows all of it once more
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     void typed(const QString &text);
+    bool exceeds(const QString &text) const;
+    void find(QComboBox *box, const QString &typed);
+    bool isSeeking() const { return m_pause.isValid() && m_pause.elapsed() < 1500; } // after a pause a new word begins
     void catchUp(); // with a text that a completer has finished
     bool allows(const QString &text) const;
     QString limited(QString text, int &caret) const;
@@ -50,6 +56,9 @@ private:
     int m_limit = 0;
     QRegularExpression m_picture;
     QString m_last; // text before the present edit
+    QString m_sought; // typed into a drop-down
+    QElapsedTimer m_pause; // since then
+    bool m_exceeding = false;
     bool m_unfinished = false;
     bool m_storing = false;
     bool m_readOnly = false;

@@ -1,6 +1,7 @@
 #include "platform/ui/flowgrid.h"
 
 #include <QWidget>
+#include <cmath>
 
 FlowGrid::~FlowGrid()
 {
@@ -40,16 +41,18 @@ int FlowGrid::place(const QRect &rect, bool move) const
     for (const Cell &cell : m_cells) {
         if (cell.item->isEmpty())
             continue;
-        if (used + cell.span > 12) {
+        // A large font may need more of the row than the field asks for.
+        const int span = qMin(12, qMax(cell.span, int(std::ceil((cell.item->minimumSize().width() + gap) / unit))));
+        if (used + span > 12) {
             y += height + gap;
             used = height = 0;
         }
-        const int left = int(unit * used), width = int(unit * (used + cell.span)) - left - gap;
+        const int left = int(unit * used), width = int(unit * (used + span)) - left - gap;
         const int wanted = cell.item->hasHeightForWidth() ? cell.item->heightForWidth(width) : cell.item->sizeHint().height();
         if (move)
             cell.item->setGeometry(QRect(area.x() + left, y, width, wanted));
         height = qMax(height, wanted);
-        used += cell.span;
+        used += span;
     }
     return y + height - area.y() + contentsMargins().top() + contentsMargins().bottom();
 }

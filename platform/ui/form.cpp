@@ -90,6 +90,7 @@ Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, Code
     const auto shown = [this] {
         for (const Cell &cell : std::as_const(m_cells))
             count(cell);
+        m_typing = false;
         emit loaded();
     };
     connect(&data, &DataSet::opened, this, shown);
@@ -150,8 +151,12 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     static_cast<FlowGrid *>(group->layout())->add(cell.box, spec.span);
     if (*spec.column) {
         cell.binding = new Binding(cell.control, m_data, spec);
+        if (cell.button && !spec.details) // "Singapore" where a code has five characters: the search takes over
+            connect(cell.binding, &Binding::exceeded, cell.button,
+                [button = cell.button] { static_cast<QToolButton *>(button)->click(); });
         connect(cell.binding, &Binding::edited, this, [this, name] {
             count(this->cell(name));
+            m_typing = !qobject_cast<QComboBox *>(control(name)) && !qobject_cast<QCheckBox *>(control(name));
             emit edited(name);
         });
     }
@@ -201,12 +206,13 @@ void Form::load()
     for (const Cell &cell : std::as_const(m_cells))
         if (cell.binding)
             cell.binding->load();
+    m_typing = false;
     emit loaded();
 }
 
 void Form::applyReadOnly(const Cell &cell)
 {
-    const bool fixed = m_readOnly || cell.locked;
+    const bool fixed = m_readOnly || cell.locked || cell.kept;
     if (cell.binding)
         cell.binding->setReadOnly(fixed);
     else if (auto *grid = qobject_cast<Grid *>(cell.control))
@@ -246,10 +252,20 @@ void Form::setShown(const QString &control, bool shown)
     }
     Cell &one = cell(control);
     one.shown = shown;
-    one.box->setVisible(shown);
-    const bool any =
-        std::any_of(m_cells.begin(), m_cells.end(), [&](const Cell &other) { return other.group == one.group && other.shown; });
+    one.box->setVisible(shown || one.kept);
+    const bool any = std::any_of(m_cells.begin(), m_cells.end(),
+        [&](const Cell &other) { return other.group == one.group && (other.shown || other.kept); });
     one.group->setVisible(any);
+}
+
+void Form::setNeeded(const QString &control, bool needed)
+{
+    if (!m_groups.contains(control)) {
+        Cell &one = cell(control);
+        one.kept = !needed && m_typing && !one.box->isHidden();
+        applyReadOnly(one);
+    }
+    setShown(control, needed);
 }
 
 bool Form::isShown(const QString &control) const

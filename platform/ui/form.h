@@ -29,6 +29,9 @@ public:
     void setReadOnly(bool readOnly); // the whole form
     void setLocked(const QString &control, bool locked); // one control, whatever the form allows
     void setShown(const QString &control, bool shown); // with caption and mark; a group without visible fields hides
+    // The same for a field that another one's text makes superfluous: until the next load it keeps its place, locked, so that
+    // nothing moves under the user's fingers.
+    void setNeeded(const QString &control, bool needed);
     void setLimit(const QString &control, int characters); // of what can be typed, where it depends on the data
     void setMandatory(const QString &control, bool mandatory); // the sign, and the accessible description
     void markFinding(const QString &control); // points at one caption in red; an empty name clears it
@@ -59,7 +62,7 @@ private:
         QLabel *label = nullptr, *mark = nullptr, *counter = nullptr;
         QWidget *button = nullptr;
         Binding *binding = nullptr;
-        bool locked = false, shown = true;
+        bool locked = false, shown = true, kept = false;
     };
     void add(const FieldSpec &spec, QWidget *group);
     void fillList(const Cell &cell);
@@ -75,6 +78,7 @@ private:
     QHash<QString, QWidget *> m_groups;
     QString m_finding;
     bool m_readOnly = false;
+    bool m_typing = false; // since the last load
 };
 
 // What a screen reader says of a field that must be filled; set with the other texts of the user's language.

@@ -41,7 +41,9 @@ protected:
 
     DataSet data;
     QWidget page;
-    Form form {&page, data, fields, [](const QString &) { return CodeList {{"HK", "Hong Kong"}, {"NL", "Netherlands"}}; }};
+    Form form {&page, data, fields, [](const QString &) {
+                   return CodeList {{"HK", "Hong Kong"}, {"NL", "Netherlands"}, {"SG", "Singapore"}, {"SI", "Slovenia"}};
+               }};
     QStringList edited;
 };
 
@@ -152,6 +154,47 @@ TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)
     QTest::keyClicks(control<QLineEdit>("wLastPort"), "NL");
     EXPECT_FALSE(data.isChanged());
     EXPECT_FALSE(control<QWidget>("spdbtnLastPort")->isEnabled());
+}
+
+TEST_F(FormTest, ADropDownFindsNamesAsWellAsCodes)
+{
+    auto *country = control<QComboBox>("wdblkpcmbxLastCountry");
+    for (const auto &[typed, code] : {std::pair {"sing", "SG"}, {"SI", "SI"}, {"hong k", "HK"}, {"kong", "HK"}}) {
+        QTest::keyClick(country, Qt::Key_Delete);
+        QTest::keyClicks(country, typed);
+        EXPECT_EQ(data.text("LST_COUNTRY"), code) << typed;
+    }
+}
+
+TEST_F(FormTest, MoreThanACodeOpensItsSearchWithAllThatWasTyped)
+{
+    QStringList sought;
+    QObject::connect(&form, &Form::buttonClicked, [&](const QString &control) { sought << form.text(control); });
+    auto *port = control<QLineEdit>("wLastPort");
+    QTest::keyClicks(port, "NLRTM");
+    EXPECT_TRUE(sought.isEmpty());
+    port->selectAll();
+    QApplication::clipboard()->setText("Rotterdam");
+    port->paste();
+    EXPECT_EQ(sought, QStringList("Rotterdam"));
+    EXPECT_LE(data.text("LST_PORT").size(), 5);
+}
+
+TEST_F(FormTest, WhatATypedTextMakesSuperfluousKeepsItsPlace)
+{
+    auto *version = control<QLineEdit>("wVersion");
+    const QPoint before = version->mapTo(&page, QPoint());
+    QObject::connect(&form, &Form::edited, [&] { form.setNeeded("wLastPort", form.text("wRefNo").isEmpty()); });
+    auto *reference = control<QLineEdit>("wRefNo"), *port = control<QLineEdit>("wLastPort");
+    reference->selectAll();
+    QTest::keyClicks(reference, "X");
+    QTest::keyClicks(port, "NL");
+    EXPECT_TRUE(port->isVisible());
+    EXPECT_EQ(port->text(), "");
+    EXPECT_EQ(version->mapTo(&page, QPoint()), before);
+    form.load();
+    form.setNeeded("wLastPort", false);
+    EXPECT_FALSE(port->isVisible());
 }
 
 TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)

@@ -13,16 +13,30 @@ public:
     QString type(const QFileInfo &info) const override { return info.isDir() ? QString() : info.suffix().toUpper(); }
 };
 
+QString ask(QFileDialog &dialog, const QString &folder, const QString &filter)
+{
+    static NamesOnly icons;
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.setIconProvider(&icons);
+    dialog.setDirectory(folder);
+    dialog.setNameFilter(filter);
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
 }
 
 QString askForFile(QWidget *parent, const QString &title, const QString &folder, const QString &filter)
 {
-    static NamesOnly icons;
     QFileDialog dialog(parent, title);
-    dialog.setOption(QFileDialog::DontUseNativeDialog);
-    dialog.setIconProvider(&icons);
-    dialog.setDirectory(folder);
     dialog.setFileMode(QFileDialog::ExistingFile);
-    dialog.setNameFilter(filter);
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    return ask(dialog, folder, filter);
+}
+
+QString askForNewFile(QWidget *parent, const QString &title, const QString &folder, const QString &name, const QString &filter)
+{
+    QFileDialog dialog(parent, title);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(filter.section("*.", 1).section(')', 0, 0));
+    dialog.selectFile(name);
+    return ask(dialog, folder, filter);
 }

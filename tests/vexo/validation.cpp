@@ -2,6 +2,7 @@
 
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/preview.h"
 #include "tests/support/database.h"
 #include "tests/support/edifact.h"
 #include "vexo/manifest/vexo_main.h"
@@ -379,6 +380,12 @@ TEST_F(ValidationTest, TheLogLeadsToTheFaultAndIsKept)
     };
     goTo("8201");
     EXPECT_EQ(went, QStringList("wdbedtVolTEU"));
+
+    QStringList printed;
+    previewer = [&](const Report &report) { printed = report.texts().join('\n').split('\n'); };
+    log->findChild<QToolButton *>("btnPrint")->click();
+    previewer = nullptr;
+    EXPECT_TRUE(printed.contains("BL0001") && printed.contains("8201"));
 
     // Floated and put back with nothing in it, it shows the saved log, which leads nowhere.
     log->findChild<QToolButton *>("btnUp")->click();

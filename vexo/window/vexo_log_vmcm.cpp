@@ -1,6 +1,7 @@
 #include "vexo/window/vexo_log_vmcm.h"
 #include "commkit/captions.h"
 #include "commkit/common.h"
+#include "commkit/preview.h"
 #include "platform/ui/icons.h"
 #include "vexo/window/findingsmodel.h"
 
@@ -8,9 +9,6 @@
 #include <QFile>
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QPrintDialog>
-#include <QPrinter>
-#include <QTextDocument>
 #include <QToolButton>
 #include <QTreeView>
 
@@ -163,15 +161,10 @@ bool ValidationLog::load()
 
 void ValidationLog::print()
 {
-    QPrinter printer(QPrinter::HighResolution);
-    printer.setDocName(m_title->text());
-    if (QPrintDialog(&printer, this).exec() != QDialog::Accepted)
-        return;
-    QString html = "<h3>" + m_title->text().toHtmlEscaped() + "</h3>";
+    Report report(m_title->text());
+    report.section(numberedPages());
+    report.row({{{}, m_title->text(), 1, Report::Open | Report::Heading}});
     for (const Finding &finding : m_model->findings())
-        html +=
-            QStringLiteral("<p style='margin: 0 0 2px %1px'>%2</p>").arg(finding.depth * 20).arg(finding.text.toHtmlEscaped());
-    QTextDocument document;
-    document.setHtml(html);
-    document.print(&printer);
+        report.row({{{}, {}, finding.depth * 0.04, Report::Open}, {{}, finding.text, 1, Report::Open}});
+    preview(report, this);
 }

@@ -1,0 +1,278 @@
+#include "commkit/preview.h"
+#include "commkit/captions.h"
+#include "commkit/common.h"
+#include "commkit/filedialog.h"
+#include "commkit/guard.h"
+#include "platform/ui/icons.h"
+
+#include <QAction>
+#include <QBuffer>
+#include <QDialog>
+#include <QDir>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPainter>
+#include <QPdfWriter>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <QProgressDialog>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QSettings>
+#include <QSpinBox>
+#include <QStandardPaths>
+#include <QToolBar>
+#include <QVBoxLayout>
+#include <cmath>
+
+std::function<void(const Report &)> previewer;
+
+namespace {
+
+const Texts texts("preview.lng");
+
+constexpr int between = 12; // pixels around pages
+
+// Draws the pages that are in sight, and only those: ten thousand open as fast as one.
+class PageView : public QAbstractScrollArea
+{
+    Q_OBJECT
+public:
+    explicit PageView(const Report &report) : m_report(report)
+    {
+        viewport()->setBackgroundRole(QPalette::Dark);
+        viewport()->setAutoFillBackground(true);
+        setFocusPolicy(Qt::StrongFocus);
+    }
+
+    int page() const
+    {
+        return qMin(m_report.pages(), int((verticalScrollBar()->value() + viewport()->height() / 3) / step()) + 1);
+    }
+    void showPage(int page) { verticalScrollBar()->setValue(int((page - 1) * step())); }
+    void zoom(double factor) // 0: as wide as the window
+    {
+        m_fits = factor == 0;
+        setScale(m_fits ? 0 : qBound(0.25, m_scale * factor, 4.0));
+    }
+
+signals:
+    void pageChanged(int page);
+
+protected:
+    void paintEvent(QPaintEvent *event) override
+    {
+        QPainter painter(viewport());
+        const QSizeF size = m_report.paper() * m_scale;
+        const double left = qMax((viewport()->width() - size.width()) / 2, double(between)) - horizontalScrollBar()->value();
+        const int top = verticalScrollBar()->value();
+        for (int page = int((top + event->rect().top()) / step()) + 1; page <= m_report.pages(); ++page) {
+            const QRectF sheet({std::round(left), std::round((page - 1) * step()) + between - top}, size);
+            if (sheet.top() > event->rect().bottom())
+                break;
+            painter.save();
+            painter.fillRect(sheet, Qt::white);
+            painter.setClipRect(sheet);
+            painter.translate(sheet.topLeft());
+            painter.scale(m_scale, m_scale);
+            m_report.paint(painter, page);
+            painter.restore();
+        }
+    }
+    void resizeEvent(QResizeEvent *) override { setScale(m_fits ? 0 : m_scale); }
+    void scrollContentsBy(int, int) override
+    {
+        viewport()->update();
+        emit pageChanged(page());
+    }
+    void wheelEvent(QWheelEvent *event) override
+    {
+        if (event->modifiers() & Qt::ControlModifier)
+            zoom(event->angleDelta().y() > 0 ? 1.1 : 1 / 1.1);
+        else
+            QAbstractScrollArea::wheelEvent(event);
+    }
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        QScrollBar *bar = verticalScrollBar();
+        switch (event->key()) {
+        case Qt::Key_Home:
+            return bar->setValue(0);
+        case Qt::Key_End:
+            return bar->setValue(bar->maximum());
+        case Qt::Key_Space:
+            return bar->triggerAction(QAbstractSlider::SliderPageStepAdd);
+        default:
+            QAbstractScrollArea::keyPressEvent(event);
+        }
+    }
+
+private:
+    double step() const { return m_report.paper().height() * m_scale + between; }
+    void setScale(double scale)
+    {
+        const double place = verticalScrollBar()->value() / step();
+        m_scale = scale > 0 ? scale : qMin(1.5, (viewport()->width() - 2 * between) / m_report.paper().width());
+        const auto share = [](QScrollBar *bar, double whole, int shown) {
+            bar->setRange(0, qMax(0, int(whole) - shown));
+            bar->setPageStep(shown);
+            bar->setSingleStep(40);
+        };
+        share(verticalScrollBar(), m_report.pages() * step() + between, viewport()->height());
+        share(horizontalScrollBar(), m_report.paper().width() * m_scale + 2 * between, viewport()->width());
+        verticalScrollBar()->setValue(int(place * step()));
+        viewport()->update();
+        emit pageChanged(page());
+    }
+
+    const Report &m_report;
+    double m_scale = 1;
+    bool m_fits = true;
+};
+
+class TfrmPreview : public QDialog
+{
+public:
+    TfrmPreview(const Report &report, QWidget *parent);
+
+private:
+    void print();
+    void save();
+    bool write(QPagedPaintDevice &device, int first = 1, int last = 0);
+    void store(const QString &path, int first = 1, int last = 0);
+
+    const Report &m_report;
+    PageView *m_view;
+    QLabel *m_result;
+};
+
+TfrmPreview::TfrmPreview(const Report &report, QWidget *parent)
+    : QDialog(parent), m_report(report), m_view(new PageView(report)), m_result(new QLabel)
+{
+    setObjectName("frmPreview");
+    setWindowFlag(Qt::WindowMaximizeButtonHint);
+    auto *bar = new QToolBar;
+    bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    const auto command = [&](const char *name, const char *picture, const QKeySequence &keys, std::function<void()> run) {
+        QAction *action = bar->addAction(icon(picture), QString());
+        action->setObjectName(name);
+        action->setShortcut(keys);
+        connect(action, &QAction::triggered, this, [run] { guarded(run); });
+        return action;
+    };
+    command("actnPrint", "print", QKeySequence::Print, [this] { print(); });
+    command("actnSave", "save", QKeySequence::Save, [this] { save(); });
+    bar->addSeparator();
+    auto *page = named("spnPage", new QSpinBox);
+    page->setRange(1, qMax(1, report.pages()));
+    page->setSuffix(texts("CAP_OF", report.pages()));
+    page->setKeyboardTracking(false);
+    bar->addWidget(page);
+    connect(page, &QSpinBox::valueChanged, m_view, [this](int to) {
+        if (to != m_view->page())
+            m_view->showPage(to);
+    });
+    connect(m_view, &PageView::pageChanged, page, [page](int now) {
+        const QSignalBlocker quiet(page);
+        page->setValue(now);
+    });
+    for (QAction *action : {command("actnZoomOut", "zoom-out", QKeySequence::ZoomOut, [this] { m_view->zoom(1 / 1.25); }),
+             command("actnZoomIn", "zoom-in", QKeySequence::ZoomIn, [this] { m_view->zoom(1.25); }),
+             command("actnZoomFit", "find", Qt::CTRL | Qt::Key_0, [this] { m_view->zoom(0); })})
+        action->setPriority(QAction::LowPriority); // without a text
+    m_result->setMargin(6);
+    m_result->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    bar->addWidget(m_result);
+
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(bar);
+    layout->addWidget(m_view);
+    applyCaptions(this);
+    setWindowTitle(report.title());
+    resize(900, 1000);
+    m_view->setFocus();
+}
+
+bool TfrmPreview::write(QPagedPaintDevice &device, int first, int last)
+{
+    const int pages = (last ? qMin(last, m_report.pages()) : m_report.pages()) - first + 1;
+    QProgressDialog progress(texts("CAP_WRITING"), texts("CAP_STOP"), 0, pages, this);
+    progress.setWindowModality(Qt::WindowModal);
+    return m_report.print(device, first, last, [&](int page) {
+        progress.setValue(page - first);
+        return !progress.wasCanceled();
+    });
+}
+
+// Into memory first: a PDF writer doesn't tell that a disk is full.
+void TfrmPreview::store(const QString &path, int first, int last)
+{
+    QBuffer content;
+    content.open(QIODevice::WriteOnly);
+    {
+        QPdfWriter writer(&content);
+        writer.setTitle(m_report.title());
+        writer.setCreator("OVRA");
+        if (!write(writer, first, last))
+            return m_result->setText(texts("MSG_STOPPED"));
+    }
+    if (const QString reason = saveFile(path, content.data()); !reason.isEmpty())
+        throw Error(texts("MSG_CANT_SAVE", path, reason));
+    m_result->setText(texts("MSG_SAVED", QDir::toNativeSeparators(path)));
+}
+
+void TfrmPreview::save()
+{
+    QSettings settings;
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    static const QRegularExpression unfit("[^\\w\\-. ]+", QRegularExpression::UseUnicodePropertiesOption);
+    const QString name = QString(m_report.title()).replace(unfit, " ").simplified() + ".pdf";
+    const QString path = askForNewFile(
+        this, texts("CAP_SAVE"), settings.value("Preview/Folder", documents).toString(), name, texts("CAP_PDF_FILES"));
+    if (path.isEmpty())
+        return;
+    settings.setValue("Preview/Folder", QFileInfo(path).path());
+    store(path);
+}
+
+void TfrmPreview::print()
+{
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setDocName(m_report.title());
+    if (QPrinterInfo::availablePrinterNames().isEmpty())
+        return save();
+    QPrintDialog dialog(&printer, this);
+    dialog.setMinMax(1, m_report.pages());
+    dialog.setOption(QAbstractPrintDialog::PrintCurrentPage);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    int first = printer.fromPage(), last = printer.toPage();
+    if (printer.printRange() == QPrinter::CurrentPage)
+        first = last = m_view->page();
+    if (!printer.outputFileName().isEmpty())
+        return store(printer.outputFileName(), qMax(1, first), last);
+    if (!write(printer, qMax(1, first), last))
+        m_result->setText(texts("MSG_STOPPED"));
+}
+
+}
+
+Report::Section numberedPages(const QString &subject)
+{
+    return {.footer = [subject](Report &band, int page) {
+        band.rule();
+        band.row({{{}, subject, 1, Report::Open}, {{}, texts("CAP_PAGE", page), 0, Report::Open}});
+    }};
+}
+
+void preview(const Report &report, QWidget *parent)
+{
+    if (previewer)
+        return previewer(report);
+    TfrmPreview(report, parent).exec();
+}
+
+#include "preview.moc"

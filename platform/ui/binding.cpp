@@ -86,8 +86,18 @@ Binding::Binding(QWidget *control, DataSet &data, const FieldSpec &spec)
     load();
 }
 
+void Binding::setText(const QString &text)
+{
+    m_unfinished = false;
+    show(text);
+}
+
 void Binding::load()
 {
+    if (isFree()) {
+        m_limit = m_spec.maxLength;
+        return applyReadOnly();
+    }
     m_unfinished = false;
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     const bool date = m_spec.kind == FieldKind::Date;
@@ -151,10 +161,13 @@ void Binding::enter(const QString &text)
 // Whether a number can become of what is typed; else it would be saved as zero.
 bool Binding::allows(const QString &text) const
 {
+    if (m_spec.ascii && std::any_of(text.begin(), text.end(), [](QChar c) { return c.unicode() > 127; }))
+        return false;
     static const QRegularExpression whole("^[+-]?\\d*$"), decimal("^[+-]?\\d*(\\.\\d*)?$");
     if (!m_picture.pattern().isEmpty())
         return m_picture.match(text).hasMatch();
-    switch (m_data && m_data->isActive() && m_spec.kind == FieldKind::Edit ? m_data->fieldType(m_spec.column) : Type::Text) {
+    const bool typed = !isFree() && m_data && m_data->isActive() && m_spec.kind == FieldKind::Edit;
+    switch (typed ? m_data->fieldType(m_spec.column) : Type::Text) {
     case Type::Integer:
         return whole.match(text).hasMatch();
     case Type::Number:
@@ -167,7 +180,8 @@ bool Binding::allows(const QString &text) const
 
 bool Binding::exceeds(const QString &text) const
 {
-    return m_limit && m_spec.kind == FieldKind::Edit && text.size() > qMax(qsizetype(m_limit), m_last.size());
+    const bool cuts = m_spec.kind == FieldKind::Edit || m_spec.kind == FieldKind::Password;
+    return m_limit && cuts && text.size() > qMax(qsizetype(m_limit), m_last.size());
 }
 
 // What is above the limit goes from where the user types or pastes; a longer stored text may stay as long as it is.
@@ -247,7 +261,7 @@ void Binding::typed(const QString &raw)
             memo->setTextCursor(cursor);
         }
     }
-    if (text == m_last && !qobject_cast<QCheckBox *>(m_control))
+    if (text == m_last && !qobject_cast<QCheckBox *>(m_control) && m_spec.kind != FieldKind::Password)
         return;
     m_last = text;
     store(text);
@@ -256,6 +270,10 @@ void Binding::typed(const QString &raw)
 
 void Binding::store(const QString &text)
 {
+    if (isFree()) {
+        m_unfinished = m_spec.kind == FieldKind::Date && !text.isEmpty() && !dateFromText(text).isValid();
+        return;
+    }
     if (!m_data || !m_data->isActive() || m_data->recNo() < 0)
         return;
     m_storing = true;
@@ -333,7 +351,8 @@ void Binding::setReadOnly(bool readOnly)
 
 void Binding::applyReadOnly()
 {
-    const bool fixed = m_readOnly || m_spec.kind == FieldKind::Text || !m_data || !m_data->isActive() || m_data->recNo() < 0;
+    const bool noRow = !isFree() && (!m_data || !m_data->isActive() || m_data->recNo() < 0);
+    const bool fixed = m_readOnly || m_spec.kind == FieldKind::Text || noRow;
     if (m_shownFixed == fixed)
         return;
     m_shownFixed = fixed;

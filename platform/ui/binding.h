@@ -1,4 +1,5 @@
-// Ties one control to one column of a dataset's current row. What the user types is in the field at once.
+// Ties one control to one column of a dataset's current row. What the user types is in the field at once. A control without a
+// column has the same limits and keeps its text itself.
 #pragma once
 
 #include "platform/data/dataset.h"
@@ -21,6 +22,7 @@ public:
     Binding(QWidget *control, DataSet &data, const FieldSpec &spec);
 
     void load(); // shows the stored value, uncut; no rule runs
+    void setText(const QString &text); // of a control without a column; no user did this
     // Finishes a text that isn't a value yet: an unfinished number becomes 0, an unfinished date throws Error.
     void flush();
     void setReadOnly(bool readOnly);
@@ -49,6 +51,8 @@ private:
     void show(const QString &text);
     void store(const QString &text);
     void applyReadOnly();
+
+    bool isFree() const { return !*m_spec.column; }
 
     QWidget *m_control;
     QPointer<DataSet> m_data;

@@ -16,6 +16,7 @@
 enum class FieldKind {
     Group, // a box; the fields after it stand inside
     Edit,
+    Password, // shows dots for a stored one: see passwordedit.h
     Memo, // one long text without line breaks, with a counter
     Choice, // a drop-down of `items`
     Lookup, // a drop-down of a code `list`, shown as code and description
@@ -28,11 +29,12 @@ enum class FieldKind {
 struct FieldSpec
 {
     const char *control = ""; // its object name, by which findings, captions and tests know it
-    const char *column = ""; // empty: the window itself fills the control
+    const char *column = ""; // empty: the control keeps its own text, which the window sets and reads
     FieldKind kind = FieldKind::Edit;
     int span = 3; // twelfths of the group's width
     int maxLength = 0; // typing stops here (a memo only marks the excess); 0 = the column's width
     bool upperCase = false;
+    bool ascii = false; // other characters can't be typed: computers read this, not people
     const char *picture = ""; // of a number: "9(13)v99" takes 13 digits and 2 decimals
     const char *items = ""; // codes of a Choice; the ticked and the unticked value of a Check, "E,A"
     const char *list = ""; // name of a Lookup's code list

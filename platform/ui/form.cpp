@@ -1,6 +1,7 @@
 #include "platform/ui/form.h"
 #include "platform/ui/flowgrid.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/passwordedit.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -43,6 +44,8 @@ QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
     }
     case FieldKind::Check:
         return new QCheckBox(parent);
+    case FieldKind::Password:
+        return new PasswordEdit(parent);
     case FieldKind::Grid: {
         auto *grid = new Grid(parent);
         grid->setFixedHeight((grid->fontMetrics().height() + 8) * (spec.rows + 1) + 8);
@@ -149,7 +152,7 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     }
     fillList(cell);
     static_cast<FlowGrid *>(group->layout())->add(cell.box, spec.span);
-    if (*spec.column) {
+    if (*spec.column || (spec.kind != FieldKind::Text && spec.kind != FieldKind::Grid)) {
         cell.binding = new Binding(cell.control, m_data, spec);
         if (cell.button && !spec.details) // "Singapore" where a code has five characters: the search takes over
             connect(cell.binding, &Binding::exceeded, cell.button,
@@ -164,18 +167,34 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     m_order << name;
 }
 
+static void fill(QComboBox *box, const CodeList &codes)
+{
+    box->clear();
+    box->addItem(QString(), QString(""));
+    for (const CodeItem &item : codes)
+        box->addItem(item.text.isEmpty() ? item.code : item.code + "  " + item.text, item.code);
+}
+
 void Form::fillList(const Cell &cell)
 {
     auto *box = qobject_cast<QComboBox *>(cell.control);
     if (!box)
         return;
-    box->addItem(QString(), QString(""));
+    CodeList codes;
     if (cell.spec.kind == FieldKind::Choice)
         for (const QString &item : QString(cell.spec.items).split(',', Qt::SkipEmptyParts))
-            box->addItem(item, item);
+            codes << CodeItem {item, {}};
     else if (m_lists)
-        for (const CodeItem &item : m_lists(cell.spec.list))
-            box->addItem(item.text.isEmpty() ? item.code : item.code + "  " + item.text, item.code);
+        codes = m_lists(cell.spec.list);
+    fill(box, codes);
+}
+
+void Form::setCodes(const QString &control, const CodeList &codes)
+{
+    const Cell &one = cell(control);
+    const QString shown = one.binding->text();
+    fill(qobject_cast<QComboBox *>(one.control), codes);
+    *one.spec.column ? one.binding->load() : one.binding->setText(shown);
 }
 
 void Form::count(const Cell &cell)
@@ -183,7 +202,8 @@ void Form::count(const Cell &cell)
     const auto *memo = qobject_cast<QPlainTextEdit *>(cell.control);
     if (!memo || !cell.counter)
         return;
-    const int limit = cell.spec.maxLength ? cell.spec.maxLength : m_data.isActive() ? m_data.width(cell.spec.column) : 0;
+    const bool bound = *cell.spec.column && m_data.isActive();
+    const int limit = cell.spec.maxLength ? cell.spec.maxLength : bound ? m_data.width(cell.spec.column) : 0;
     const int length = int(memo->toPlainText().remove('\n').size());
     const bool above = limit && length > limit;
     cell.counter->setText(limit ? QStringLiteral("%1%2 / %3").arg(above ? "! " : "").arg(length).arg(limit) : QString());
@@ -313,7 +333,9 @@ QString Form::text(const QString &control) const
 
 void Form::setText(const QString &control, const QString &text)
 {
-    if (auto *edit = qobject_cast<QLineEdit *>(cell(control).control)) {
+    if (Binding *binding = cell(control).binding)
+        binding->setText(text);
+    else if (auto *edit = qobject_cast<QLineEdit *>(cell(control).control)) {
         edit->setText(text);
         edit->setCursorPosition(0);
         edit->setToolTip(text);

@@ -1,4 +1,5 @@
 #include "platform/ui/form.h"
+#include "platform/ui/passwordedit.h"
 #include "tests/support/database.h"
 
 #include <QApplication>
@@ -21,6 +22,10 @@ constexpr FieldSpec fields[] = {
     {.control = "gpbxRemarks", .kind = FieldKind::Group},
     {.control = "mCargoDesc", .column = "EMPTY_WAGON", .kind = FieldKind::Memo, .span = 12, .wrap = 70},
     {.control = "dbmGlobal", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .maxLength = 350},
+    {.control = "gpbxFree", .kind = FieldKind::Group},
+    {.control = "edtFree", .maxLength = 4, .upperCase = true, .ascii = true},
+    {.control = "datFree", .kind = FieldKind::Date},
+    {.control = "edtSecret", .kind = FieldKind::Password, .maxLength = 50},
 };
 
 class FormTest : public DatabaseTest
@@ -93,6 +98,35 @@ TEST_F(FormTest, AHalfTypedDateStopsTheSaveAndAsksBeforeLeaving)
     QTest::keyClicks(date, "2/4");
     EXPECT_NO_THROW(form.flush());
     EXPECT_EQ(data.text("SHIP_DATE"), "2026/12/04");
+}
+
+TEST_F(FormTest, AControlWithoutAColumnKeepsItsOwnText)
+{
+    form.setText("edtFree", "A1");
+    control<QLineEdit>("edtFree")->end(false);
+    control<QLineEdit>("edtFree")->insert(QString(QChar(0xFF11))); // a digit of a Chinese keyboard
+    QTest::keyClicks(control<QLineEdit>("edtFree"), "bcd");
+    EXPECT_EQ(form.text("edtFree"), "A1BC");
+    EXPECT_FALSE(edited.isEmpty());
+    data.reload(); // another row, or the same anew
+    EXPECT_EQ(form.text("edtFree"), "A1BC");
+    EXPECT_FALSE(data.isChanged());
+    QTest::keyClicks(control<QLineEdit>("datFree"), "2026/13/41");
+    EXPECT_THROW(form.flush(), Error);
+}
+
+TEST_F(FormTest, AStoredPasswordIsReplacedOrEmptiedButNeverShown)
+{
+    auto *secret = dynamic_cast<PasswordEdit *>(form.control("edtSecret"));
+    secret->setStored(true);
+    EXPECT_TRUE(secret->isFilled() && !secret->isTouched() && secret->text().isEmpty());
+    QTest::keyClick(secret, Qt::Key_Backspace);
+    EXPECT_TRUE(!secret->isFilled() && secret->isTouched());
+    EXPECT_EQ(edited, QStringList("edtSecret"));
+    secret->setStored(true);
+    QTest::keyClicks(secret, "new");
+    EXPECT_EQ(form.text("edtSecret"), "new");
+    EXPECT_TRUE(secret->isTouched());
 }
 
 TEST_F(FormTest, AMemoStaysOneLineAndCountsInsteadOfCutting)

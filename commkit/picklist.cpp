@@ -6,17 +6,10 @@
 
 #include <QApplication>
 #include <QDialogButtonBox>
-#include <QGroupBox>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
-
-QString pickPattern(const QString &text)
-{
-    return likePattern(text.endsWith('?') ? text : text + "*", Wildcards::StarAndQuestion);
-}
 
 PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Texts &texts, Read read,
     std::function<void(const DataSet &row)> take)
@@ -24,39 +17,21 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
 {
     setObjectName(spec.form);
     auto *layout = new QVBoxLayout(this);
-    auto *box = new QGroupBox;
-    box->setObjectName("grpbxCriteria");
-    layout->addWidget(box);
-    auto *line = new QHBoxLayout(box);
+    const SearchSpec search {spec.criteria, "", spec.searches ? "btnSearch" : ""};
+    m_search = new SearchBox(search, [&texts](const char *key) { return texts(key); });
+    m_search->setObjectName("grpbxCriteria");
+    layout->addWidget(m_search);
+    connect(m_search, &SearchBox::asked, this, &PickList::search);
     for (const Criterion &criterion : spec.criteria) {
-        auto *label = new QLabel;
-        label->setObjectName(criterion.label);
-        auto *edit = new QLineEdit;
-        edit->setObjectName(criterion.edit);
+        auto *edit = m_search->findChild<QLineEdit *>(criterion.control);
         edit->installEventFilter(this);
-        if (criterion.maxLength)
-            edit->setMaxLength(criterion.maxLength);
-        label->setBuddy(edit);
-        line->addWidget(label);
-        line->addWidget(edit, criterion.maxLength && criterion.maxLength < 10 ? 1 : 3);
         m_edits << edit;
-        connect(edit, &QLineEdit::textEdited, this, [this, edit, criterion](const QString &text) {
-            if (const int caret = edit->cursorPosition(); criterion.upperCase) {
-                edit->setText(text.toUpper());
-                edit->setCursorPosition(caret);
-            }
+        connect(edit, &QLineEdit::textEdited, this, [this, criterion](const QString &text) {
             m_fresh = !m_spec.searches;
             if (!m_spec.searches)
-                moveTo(criterion.column, text);
+                moveTo(criterion.columns, text);
         });
     }
-    if (spec.searches)
-        for (const auto &[name, action] : {std::pair {"btnSearch", &PickList::search}, {"btnReset", &PickList::reset}}) {
-            auto *press = new QPushButton;
-            press->setObjectName(name);
-            connect(press, &QPushButton::clicked, this, action);
-            line->addWidget(press);
-        }
 
     m_grid = new Grid;
     m_grid->setObjectName(spec.grid);
@@ -99,21 +74,16 @@ void PickList::setReadOnly()
 
 void PickList::reset()
 {
-    for (QLineEdit *edit : std::as_const(m_edits))
-        edit->clear();
+    m_search->reset();
     search();
 }
 
 void PickList::search()
 {
-    Where where;
-    for (int i = 0; i < m_edits.size(); ++i)
-        if (const QString text = m_edits.at(i)->text(); !text.isEmpty())
-            where.like(m_spec.criteria[size_t(i)].column, pickPattern(text));
     QApplication::setOverrideCursor(Qt::WaitCursor);
     QString failure;
     try {
-        m_read(m_rows, where);
+        m_read(m_rows, m_search->search().where);
         m_fresh = true;
     } catch (const Error &error) {
         failure = error.text();
@@ -142,9 +112,9 @@ bool PickList::moveTo(const QString &column, const QString &text)
 
 void PickList::findName(const QString &column, const QString &text)
 {
-    for (int i = 0; i < m_edits.size(); ++i)
-        if (m_spec.criteria[size_t(i)].column != column) {
-            m_edits.at(i)->setText(text);
+    for (const Criterion &criterion : m_spec.criteria)
+        if (criterion.columns != column) {
+            m_search->setText(criterion.control, text);
             search();
             if (m_rows.isActive() && !m_rows.isEmpty())
                 return;

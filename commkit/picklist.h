@@ -4,6 +4,7 @@
 #pragma once
 
 #include "commkit/Popup.h"
+#include "commkit/searchbox.h"
 #include "platform/ui/grid.h"
 
 class QAbstractButton;
@@ -12,19 +13,11 @@ class QLineEdit;
 class QPushButton;
 class Texts;
 
-struct Criterion
-{
-    const char *edit, *label; // object names
-    const char *column;
-    int maxLength = 0;
-    bool upperCase = false;
-};
-
 struct PickListSpec
 {
     const char *form; // object name, and the caption file with its texts
     const char *grid;
-    std::span<const Criterion> criteria;
+    std::span<const Criterion> criteria; // texts
     std::span<const GridColumn> columns;
     // Search: the texts are patterns that select rows. Without it, each moves to the first row that begins with it.
     bool searches = true;
@@ -60,12 +53,10 @@ private:
     std::function<void(const DataSet &row)> m_take;
     DataSet m_rows;
     Grid *m_grid;
+    SearchBox *m_search;
     QList<QLineEdit *> m_edits;
     QDialogButtonBox *m_buttons;
     QPushButton *m_ok;
     bool m_readOnly = false;
     bool m_fresh = true; // the rows are what the texts ask for
 };
-
-// What a search text stands for in these lists: it may end anywhere unless it ends in "?", which stands for one character.
-QString pickPattern(const QString &text);

@@ -108,7 +108,8 @@ Where &Where::compare(const QString &column, const char *operation, const QVaria
 
 Where &Where::like(const QString &column, const QString &pattern)
 {
-    return raw(checked(column) + " LIKE ? ESCAPE '\\'", {pattern});
+    // The server's indexes of parts of a text are made of plain text, and numbers have to be told to be one.
+    return raw(checked(column) + (db().isServer() ? "::text ILIKE" : " LIKE") + " ? ESCAPE '\\'", {pattern});
 }
 
 Where &Where::in(const QString &column, const QVariantList &values)

@@ -3,7 +3,6 @@
 #include "vexo/dialogs/dialogs.h"
 #include "vexo/dialogs/entrydialog.h"
 
-#include <QLabel>
 #include <QPushButton>
 
 namespace {
@@ -12,24 +11,27 @@ const Texts codeTexts("vexo_CodeSelect.lng");
 const Texts companyTexts("vexo_LookupForm.lng");
 const Texts forwarderTexts("vexo_fwdrSearch.lng");
 
+constexpr Criterion begins(const char *control, const char *caption, const char *column, int length = 0, bool upperCase = false)
+{
+    return {control, caption, column, Find::Start, "", length, upperCase, length && length < 10 ? 4 : 6};
+}
+
 // One line for each code list; the columns of a place are the same for ports and airports.
 struct CodeSource
 {
     const char *table, *code, *description;
     bool personal; // only what the users have chosen for themselves
-    const char *codeLabel, *descriptionLabel;
     Criterion criteria[2];
     GridColumn columns[2];
 };
-constexpr Criterion placeName {"edtLocation", "lblDesc", "LOCATION", 50}, placeCode {"edtPortCode", "lblCode", "PORT", 5, true};
+constexpr Criterion placeName = begins("edtLocation", "CAP_PORT_LOC", "LOCATION", 50),
+                    placeCode = begins("edtPortCode", "CAP_PORT_CODE", "PORT", 5, true);
 constexpr GridColumn placeColumns[] {{"LOCATION", "CAP_PORT_COL_LOCATION", 80}, {"PORT", "CAP_PORT_COL_PORT", 20}};
 constexpr CodeSource codeSources[] {
-    {"PORT", "PORT", "LOCATION", true, "CAP_PORT_CODE", "CAP_PORT_LOC", {placeName, placeCode},
-        {placeColumns[0], placeColumns[1]}},
-    {"IATA", "PORT", "LOCATION", false, "CAP_PORT_CODE", "CAP_PORT_LOC", {placeName, placeCode},
-        {placeColumns[0], placeColumns[1]}},
-    {"PACKAGE", "CODE", "DESCRIPTION", false, "CAP_PACK_CODE", "CAP_PACK_DESC",
-        {{"edtLocation", "lblDesc", "DESCRIPTION", 50}, {"edtPortCode", "lblCode", "CODE", 5, true}},
+    {"PORT", "PORT", "LOCATION", true, {placeName, placeCode}, {placeColumns[0], placeColumns[1]}},
+    {"IATA", "PORT", "LOCATION", false, {placeName, placeCode}, {placeColumns[0], placeColumns[1]}},
+    {"PACKAGE", "CODE", "DESCRIPTION", false,
+        {begins("edtLocation", "CAP_PACK_DESC", "DESCRIPTION", 50), begins("edtPortCode", "CAP_PACK_CODE", "CODE", 5, true)},
         {{"DESCRIPTION", "CAP_PACKAGE_COL_DESCRIPTION", 80}, {"CODE", "CAP_PACKAGE_COL_CODE", 20}}},
 };
 
@@ -57,11 +59,13 @@ void readCodes(DataSet &rows, const CodeSource &source, const Where &search)
     rows.openSql(source.table, sql + " ORDER BY " + source.description, values);
 }
 
-constexpr Criterion companyCriteria[] {{"edtCmpyID", "lblCmpyID", "SID"}, {"edtCmpyName", "lblCmpyName", "NAME"}};
+constexpr Criterion companyCriteria[] {
+    begins("edtCmpyID", "SID_DISPLAYLABEL", "SID"), begins("edtCmpyName", "NAME_DISPLAYLABEL", "NAME")};
 constexpr GridColumn companyColumns[] {{"SID", "SID_DISPLAYLABEL", 15}, {"NAME", "NAME_DISPLAYLABEL", 55}};
 constexpr PickListSpec companyList {"frmLookup", "wgrdLookup", companyCriteria, companyColumns, false};
 
-constexpr Criterion forwarderCriteria[] {{"edtFwdrID", "lblFwdrID", "FWDR_ID"}, {"edtFwdrName", "lblFwdrName", "FWDR_NAME"}};
+constexpr Criterion forwarderCriteria[] {
+    begins("edtFwdrID", "COL_FWDR_ID", "FWDR_ID"), begins("edtFwdrName", "COL_FWDR_NAME", "FWDR_NAME")};
 constexpr GridColumn forwarderColumns[] {
     {"FWDR_ID", "COL_FWDR_ID", 30}, {"FWDR_NAME", "COL_FWDR_NAME", 35}, {"FWDR_TEL", "COL_FWDR_TEL", 15}};
 constexpr PickListSpec forwarderList {"frmFwdrSearch", "wgrdFwdrSearch", forwarderCriteria, forwarderColumns};
@@ -75,8 +79,6 @@ void pickCode(QAbstractButton *button, CodeTable table, const QString &current, 
         button, {"frmVexoCodeSelect", "wdbgrdCode", source.criteria, source.columns}, codeTexts,
         [&source](DataSet &rows, const Where &where) { readCodes(rows, source, where); },
         [&source, take = std::move(take)](const DataSet &row) { take(row.text(source.code)); });
-    list->findChild<QLabel *>("lblCode")->setText(codeTexts(source.codeLabel));
-    list->findChild<QLabel *>("lblDesc")->setText(codeTexts(source.descriptionLabel));
     list->open(source.code, current);
 }
 

@@ -37,6 +37,7 @@ constexpr Word codeWords[] = {
     {"EMPTY", "False", "EMPTY_FALSE"},
     {"REFRIGERATOR", "True", "REFRIGERATOR_TRUE"},
     {"REFRIGERATOR", "False", "REFRIGERATOR_FALSE"},
+    {"UNUSED", "1", "CAP_UNUSED"},
 };
 
 CodeList readCodes(const QString &list)

@@ -1,5 +1,7 @@
 #include "vexo/manifest/cargomanifest.h"
 
+#include <QLineEdit>
+
 namespace {
 
 // Of numbered columns, and of those that only a search brings, the list shows what is filled.
@@ -23,17 +25,16 @@ constexpr GridColumn billColumns[] = {
     spare("DOC_REF", "DOC_REF_DISPLAYLABEL", 30),
 };
 // A bill is also found by what lies below it: house references, and documents of its cargo.
-constexpr JoinSpec billJoins[] = {
-    {"LEFT JOIN M_CNSGNT ON M_CNSGNT.UMR = M_MASTER.UMR AND M_CNSGNT.MASTER_ID = M_MASTER.MASTER_ID",
-        "M_CNSGNT.CON_ID, HSE_REF1, HSE_REF2, HSE_REF3, HSE_REF4, HSE_REF5"},
-    {"LEFT JOIN M_SD ON M_SD.UMR = M_CNSGNT.UMR AND M_SD.MASTER_ID = M_CNSGNT.MASTER_ID AND M_SD.CON_ID = M_CNSGNT.CON_ID",
-        "CARGO_ID, DOC_REF"},
+constexpr Join billJoins[] = {
+    {"M_CNSGNT", "M_MASTER", "UMR,MASTER_ID", "M_CNSGNT.CON_ID, HSE_REF1, HSE_REF2, HSE_REF3, HSE_REF4, HSE_REF5"},
+    {"M_SD", "M_CNSGNT", "UMR,MASTER_ID,CON_ID", "CARGO_ID, DOC_REF"},
 };
-constexpr CriterionSpec billCriteria[] = {
-    {.control = "edtSMRef", .columns = "MASTER_REF", .label = "CAP_MASTER_REF"},
-    {.control = "cmbxConsolidation", .columns = "CONSOLIDATION", .label = "CONSOLIDATION_DISPLAYLABEL", .items = "True,False"},
-    {.control = "edtHouseRef", .columns = "HSE_REF1,HSE_REF2,HSE_REF3,HSE_REF4,HSE_REF5", .label = "CAP_HOUSE_REF", .join = 1},
-    {.control = "edtLicRefNo", .columns = "DOC_REF", .label = "DOC_REF_DISPLAYLABEL", .join = 2},
+constexpr char houseReferences[] = "M_CNSGNT.HSE_REF1,M_CNSGNT.HSE_REF2,M_CNSGNT.HSE_REF3,M_CNSGNT.HSE_REF4,M_CNSGNT.HSE_REF5";
+constexpr Criterion billCriteria[] = {
+    {"edtSMRef", "CAP_MASTER_REF", "MASTER_REF"},
+    {"cmbxConsolidation", "CONSOLIDATION_DISPLAYLABEL", "CONSOLIDATION", Find::Code, "CONSOLIDATION"},
+    {"edtHouseRef", "CAP_HOUSE_REF", houseReferences, Find::Loose},
+    {"edtLicRefNo", "DOC_REF_DISPLAYLABEL", "M_SD.DOC_REF", Find::Loose},
 };
 
 constexpr GridColumn consignmentColumns[] = {
@@ -51,11 +52,11 @@ constexpr GridColumn consignmentColumns[] = {
     spare("HSE_REF5", "CAP_5TH_HOUSE_REF", 20),
     spare("FWDR5", "FWDR5_DISPLAYLABEL", 20),
 };
-constexpr CriterionSpec consignmentCriteria[] = {
-    {.control = "edtCSHse", .columns = "HSE_REF1,HSE_REF2,HSE_REF3,HSE_REF4,HSE_REF5", .label = "CAP_HOUSE_REF"},
-    {.control = "edtCSFwdrID", .columns = "FWDR1,FWDR2,FWDR3,FWDR4,FWDR5", .label = "FWDR_ID_DISPLAYLABEL"},
-    {.control = "edtCSConsignor", .columns = "CNOR_NAME", .label = "CNOR_NAME_DISPLAYLABEL"},
-    {.control = "edtConsignee", .columns = "CNEE_NAME", .label = "CNEE_NAME_DISPLAYLABEL"},
+constexpr Criterion consignmentCriteria[] = {
+    {"edtCSHse", "CAP_HOUSE_REF", "HSE_REF1,HSE_REF2,HSE_REF3,HSE_REF4,HSE_REF5"},
+    {"edtCSFwdrID", "FWDR_ID_DISPLAYLABEL", "FWDR1,FWDR2,FWDR3,FWDR4,FWDR5"},
+    {"edtCSConsignor", "CNOR_NAME_DISPLAYLABEL", "CNOR_NAME"},
+    {"edtConsignee", "CNEE_NAME_DISPLAYLABEL", "CNEE_NAME"},
 };
 
 constexpr GridColumn cargoColumns[] = {
@@ -65,14 +66,22 @@ constexpr GridColumn cargoColumns[] = {
     {"MARKS_NOS", "MARKS_NOS_DISPLAYLABEL", 26},
     {"CAR_PKGTYPE", "CAR_PKGTYPE_DISPLAYLABEL", 18, "PACKAGE"},
 };
-// clang-format off
-constexpr CriterionSpec cargoCriteria[] = {
-    {.control = "edtGSGoodsDesc", .columns = "GOOD_DESC", .label = "GOOD_DESC_DISPLAYLABEL"},
-    {.control = "edtGSMarkNo", .columns = "MARKS_NOS", .label = "MARKS_NOS_DISPLAYLABEL"},
-    {.control = "edtPackType", .columns = "CAR_PKGTYPE", .label = "CAR_PKGTYPE_DISPLAYLABEL", .button = "spdbtnPackTypeSearch", .codes = CodeTable::Packages},
-    {.control = "cmbxGSContainerized", .columns = "CONTAINERIZED", .label = "CONTAINERIZED_DISPLAYLABEL", .items = "True,False"},
+void pickPackage(QAbstractButton *button, QWidget *field)
+{
+    auto *edit = static_cast<QLineEdit *>(field);
+    edit->setFocus();
+    pickCode(button, CodeTable::Packages, edit->text(), [edit](const QString &code) { edit->setText(code); });
+}
+constexpr Criterion cargoCriteria[] = {
+    {"edtGSGoodsDesc", "GOOD_DESC_DISPLAYLABEL", "GOOD_DESC"},
+    {"edtGSMarkNo", "MARKS_NOS_DISPLAYLABEL", "MARKS_NOS"},
+    {.control = "edtPackType",
+        .caption = "CAR_PKGTYPE_DISPLAYLABEL",
+        .columns = "CAR_PKGTYPE",
+        .button = "spdbtnPackTypeSearch",
+        .press = pickPackage},
+    {"cmbxGSContainerized", "CONTAINERIZED_DISPLAYLABEL", "CONTAINERIZED", Find::Code, "CONTAINERIZED"},
 };
-// clang-format on
 
 constexpr GridColumn terminalColumns[] = {
     {"TERMINAL_NAME", "TERMINAL_NAME_DISPLAYLABEL", 35},
@@ -80,10 +89,10 @@ constexpr GridColumn terminalColumns[] = {
     {"TERMINAL_TEL", "TERMINAL_TEL_DISPLAYLABEL", 15},
     {"TERMINAL_PAGER", "TERMINAL_PAGER_DISPLAYLABEL", 15},
 };
-constexpr CriterionSpec terminalCriteria[] = {
-    {.control = "edtTSTerminal", .columns = "TERMINAL_NAME", .label = "TERMINAL_NAME_DISPLAYLABEL"},
-    {.control = "edtTSPhone", .columns = "TERMINAL_TEL", .label = "TERMINAL_TEL_DISPLAYLABEL"},
-    {.control = "edtTSEDIAddr", .columns = "TERMINAL_EDI_ADDR", .label = "TERMINAL_EDI_ADDR_DISPLAYLABEL"},
+constexpr Criterion terminalCriteria[] = {
+    {"edtTSTerminal", "TERMINAL_NAME_DISPLAYLABEL", "TERMINAL_NAME"},
+    {"edtTSPhone", "TERMINAL_TEL_DISPLAYLABEL", "TERMINAL_TEL"},
+    {"edtTSEDIAddr", "TERMINAL_EDI_ADDR_DISPLAYLABEL", "TERMINAL_EDI_ADDR"},
 };
 
 constexpr GridColumn containerColumns[] = {
@@ -93,13 +102,13 @@ constexpr GridColumn containerColumns[] = {
     {"EMPTY", "EMPTY_DISPLAYLABEL", 15, "EMPTY"},
     {"REFRIGERATOR", "REFRIGERATOR_DISPLAYLABEL", 15, "REFRIGERATOR"},
 };
-constexpr CriterionSpec containerCriteria[] = {
-    {.control = "edtNSContainer", .columns = "CNTNR_NO", .label = "CNTNR_NO_DISPLAYLABEL"},
-    {.control = "edtNSSeal", .columns = "SEAL_NO", .label = "SEAL_NO_DISPLAYLABEL"},
-    {.control = "cmbxNSContainerType", .columns = "CNTNR_TYPE", .label = "CNTNR_TYPE_DISPLAYLABEL", .items = "1,2,3,4"},
-    {.control = "cmbxNSRefrigerator", .columns = "REFRIGERATOR", .label = "REFRIGERATOR_DISPLAYLABEL", .items = "True,False"},
-    {.control = "cmbxNSEmpty", .columns = "EMPTY", .label = "EMPTY_DISPLAYLABEL", .items = "True,False"},
-    {.control = "cmbxNSAdvOpt", .columns = "", .label = "CAP_USE", .condition = unusedContainers},
+constexpr Criterion containerCriteria[] = {
+    {"edtNSContainer", "CNTNR_NO_DISPLAYLABEL", "CNTNR_NO"},
+    {"edtNSSeal", "SEAL_NO_DISPLAYLABEL", "SEAL_NO"},
+    {"cmbxNSContainerType", "CNTNR_TYPE_DISPLAYLABEL", "CNTNR_TYPE", Find::Code, "CNTNR_TYPE"},
+    {"cmbxNSRefrigerator", "REFRIGERATOR_DISPLAYLABEL", "REFRIGERATOR", Find::Code, "REFRIGERATOR"},
+    {"cmbxNSEmpty", "EMPTY_DISPLAYLABEL", "EMPTY", Find::Code, "EMPTY"},
+    {"cmbxNSAdvOpt", "CAP_USE", unusedContainers, Find::Condition, "UNUSED"},
 };
 
 constexpr GridColumn forwarderColumns[] = {
@@ -108,10 +117,10 @@ constexpr GridColumn forwarderColumns[] = {
     {"FWDR_BRNO", "FWDR_BRNO_DISPLAYLABEL", 15},
     {"FWDR_TEL", "FWDR_TEL_DISPLAYLABEL", 15},
 };
-constexpr CriterionSpec forwarderCriteria[] = {
-    {.control = "edtFSFwdrID", .columns = "FWDR_ID", .label = "FWDR_ID_DISPLAYLABEL"},
-    {.control = "edtFSFwdrName", .columns = "FWDR_NAME", .label = "FWDR_NAME_DISPLAYLABEL"},
-    {.control = "cmbxFSAdvOpt", .columns = "", .label = "CAP_USE", .condition = unusedForwarders},
+constexpr Criterion forwarderCriteria[] = {
+    {"edtFSFwdrID", "FWDR_ID_DISPLAYLABEL", "FWDR_ID"},
+    {"edtFSFwdrName", "FWDR_NAME_DISPLAYLABEL", "FWDR_NAME"},
+    {"cmbxFSAdvOpt", "CAP_USE", unusedForwarders, Find::Condition, "UNUSED"},
 };
 
 // clang-format off

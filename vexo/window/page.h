@@ -98,20 +98,16 @@ public:
     bool open(const QString &key); // the row with this key, in its dialog
 
 private:
-    QWidget *makeCriterion(const CriterionSpec &spec); // with its caption
     void remove();
     void applyReadOnly(bool readOnly) override;
     void showCommands(); // those that need a row
     bool showSaved(const std::optional<QString> &key); // reads the rows again and goes to that one; false when there is none
-    void resetCriteria();
-    QString criterion(const CriterionSpec &spec) const;
 
     const ListSpec &m_spec;
     NodePath m_node;
     DataSet m_rows;
     Grid *m_grid;
-    QWidget *m_criteria;
+    SearchBox *m_search;
     QAction *m_open, *m_delete;
-    int m_joins = 0;
     bool m_readOnly = false;
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "commkit/fieldrules.h"
+#include "commkit/searchbox.h"
 #include "vexo/dialogs/dialogs.h"
 #include "vexo/window/node.h"
 #include "vexo_comm/vexo_common.h"
@@ -76,24 +77,6 @@ struct RecordSpec
     void (*button)(RecordPage &page, const QString &control) = nullptr; // the "..." beside a field
 };
 
-struct CriterionSpec
-{
-    const char *control;
-    const char *columns; // one that matches is enough: "HSE_REF1,HSE_REF2"
-    const char *label;
-    const char *items = ""; // codes of a drop-down
-    const char *condition = ""; // what the one choice of a drop-down adds to the search, in place of a column
-    int join = 0; // 1 and above: the list needs that many of its joins
-    const char *button = ""; // object name of a "..." button that offers `codes`
-    CodeTable codes = {};
-};
-
-// Rows of another table beside those of the list; each join builds on the one before it.
-struct JoinSpec
-{
-    const char *sql, *columns;
-};
-
 // A page that lists records or rows.
 struct ListSpec
 {
@@ -107,8 +90,8 @@ struct ListSpec
     const char *count; // text key of "%s ..." in the status line
     const char *hint; // text key of what an empty list says
     std::span<const GridColumn> columns;
-    std::span<const CriterionSpec> criteria;
-    std::span<const JoinSpec> joins = {};
+    std::span<const Criterion> criteria;
+    std::span<const Join> joins = {};
     bool shared = false; // several users may work on it at once
 };
 

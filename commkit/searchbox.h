@@ -1,0 +1,97 @@
+// The search box above a list: a table of criteria becomes its fields, what the user fills in becomes one condition.
+//
+//     constexpr Criterion criteria[] = {
+//         {"edtNSContainer", "CNTNR_NO_DISPLAYLABEL", "CNTNR_NO"},
+//         {"cmbxNSEmpty", "EMPTY_DISPLAYLABEL", "EMPTY", Find::Code, "EMPTY"},
+//         {"edtFrom", "CAP_LOADED", "LOAD_DATE", Find::From}, {"edtTo", "", "LOAD_DATE", Find::To}, // one range
+//     };
+//     auto *box = new SearchBox({criteria, "M_CNTNR"}, texts, codes);
+//     connect(box, &SearchBox::asked, this, [=] { rows.open("M_CNTNR", box->search().where); });
+#pragma once
+
+#include "platform/data/routines.h"
+#include "platform/ui/field.h"
+
+#include <QGroupBox>
+#include <span>
+
+class QAbstractButton;
+class QHBoxLayout;
+
+enum class Find {
+    Text, // "*" stands for any characters, alone for any text at all; without it the whole value must be equal
+    Loose, // the same, but "*" alone sets no condition: it only brings in the columns of its table
+    Start, // what the value begins with; "*" stands for any characters, "?" for one
+    From, // a date, empty for none
+    To, // stands beside the From before it, and takes in the whole day
+    Code, // one of a list
+    Condition // a list whose only code adds a condition written by the program, in place of columns
+};
+
+struct Criterion
+{
+    const char *control; // object name
+    const char *caption; // text key
+    const char *columns; // one that matches is enough: "HSE_REF1,HSE_REF2"; without any the window asks for text()
+    Find find = Find::Text;
+    const char *list = ""; // the codes of a drop-down; a text with a list is chosen or typed
+    int maxLength = 0;
+    bool upperCase = false;
+    int span = 3; // twelfths of the width
+    const char *button = ""; // object name of a button behind the field, and what it does
+    void (*press)(QAbstractButton *button, QWidget *field) = nullptr;
+    const char *sign = "..."; // on that button
+};
+
+struct SearchSpec
+{
+    std::span<const Criterion> criteria;
+    const char *table = ""; // that columns without a table belong to; needed for codes and where rows of others are joined
+    const char *find = "btnSearch", *reset = "btnReset"; // object names of the buttons; without a name there are none
+    bool everywhere = false; // through the joined tables whole, with their indexes, and not through one message's rows
+};
+
+// What the user asks for.
+struct Search
+{
+    Where where;
+    QStringList columns; // that it names: worth showing
+    QStringList required; // tables beside the list's own in which a row must have a match
+};
+
+class SearchBox : public QGroupBox
+{
+    Q_OBJECT
+public:
+    SearchBox(const SearchSpec &spec, const std::function<QString(const char *key)> &texts, const CodeLists &lists = {},
+        QWidget *parent = nullptr);
+
+    Search search() const; // throws Error when a text is no date
+    void reset(); // empties every field, without a search
+    QString text(const QString &control) const; // the code of a drop-down
+    void setText(const QString &control, const QString &text);
+
+signals:
+    void asked(); // by Enter, Search or Reset
+
+private:
+    QWidget *makeField(const Criterion &criterion, const CodeLists &lists);
+    void addButtons(const SearchSpec &spec);
+    Where condition(const Criterion &criterion, const QString &text) const;
+
+    const SearchSpec m_spec;
+};
+
+// A table whose rows a search may need beside those of the list; each hangs on the list's own or on one before it.
+struct Join
+{
+    const char *table, *above;
+    const char *keys; // the columns that both share
+    const char *columns; // that the list can show then
+};
+// What follows the list's own table in the statement, and its columns in the selection: both empty without such criteria.
+struct Joined
+{
+    QString tables, columns;
+};
+Joined joined(std::span<const Join> joins, const Search &search);

@@ -74,11 +74,11 @@ void openDirectly(const QVariantList &arguments)
     openMessage(message);
 }
 
-template <void (TfrmOpenVexoMsg::*command)()>
-void explorer(const QVariantList &)
+template <Command button>
+void click(const QVariantList &)
 {
     if (frmOpenVexoMsg)
-        (frmOpenVexoMsg->*command)();
+        frmOpenVexoMsg->run(button);
 }
 
 template <auto command>
@@ -110,9 +110,11 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"CREATE_OPEN_FORM", createExplorer}, // the widget that it is docked in
     {"REFRESH_CLICK", [](const QVariantList &arguments) { ShowVexoOpenForm(arguments.value(1).toString()); }},
     {"FREE_OPEN_FORM", closeAll},
-    {"OPEN_CLICK", explorer<&TfrmOpenVexoMsg::openSelected>},
-    {"SIGN_CLICK", explorer<&TfrmOpenVexoMsg::signSelected>},
-    {"DELETE_CLICK", explorer<&TfrmOpenVexoMsg::deleteSelected>},
+    {"OPEN_CLICK", click<Command::Open>},
+    {"PRINT_CLICK", click<Command::Print>},
+    {"SIGN_CLICK", click<Command::Sign>},
+    {"DELETE_CLICK", click<Command::Delete>},
+    {"FIND_CLICK", click<Command::Find>},
     {"NEW_EMCM01", newMessage},
     {"NEW_EMCI01", newMessage},
     {"NEW_EMDL01", newMessage},

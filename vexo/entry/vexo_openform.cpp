@@ -32,24 +32,42 @@ Explorer *host()
     return Host::instance().explorer;
 }
 
-// Printing and searching come with their own windows.
-constexpr Commands available = Commands(Command::Open) | Command::Delete | Command::Sign;
-
-struct MenuRow
+// What can be done with the messages selected: a line for each command, in the order of the menu.
+struct ListCommand
 {
-    const char *name, *icon;
-    QKeySequence::StandardKey key; // shown; the grid itself answers it
-    void (TfrmOpenVexoMsg::*run)();
-    std::optional<Command> command; // that the selection has to allow
+    const char *name, *icon; // the name's caption is in frmOpenVexoMsg.cap
+    void (*run)(TfrmOpenVexoMsg &list);
+    std::optional<Command> button = {}; // of the main window, which does the same; message state and rights allow both
+    const char *types = ""; // tags of the message types that have it; all without any
+    bool (*allowed)(const MessageType &type, const QList<Row> &selected) = nullptr;
+    const char *why = ""; // text key: what has to be selected for it
+    QKeySequence::StandardKey key = QKeySequence::UnknownKey; // shown; the grid itself answers it
 };
-const MenuRow menuRows[] {
-    {"mntmRcdNew", "new", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::newOfThisType, {}},
-    {"mntmRcdOpen", "open", QKeySequence::InsertParagraphSeparator, &TfrmOpenVexoMsg::openSelected, Command::Open},
-    {"mntmRcdDelete", "delete", QKeySequence::Delete, &TfrmOpenVexoMsg::deleteSelected, Command::Delete},
-    {"mntmRcdSign", "sign", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::signSelected, Command::Sign},
-    {"mntmRcdExport", "export", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::exportSelected, {}},
-    {"mntmRcdLoadFromXML", "imported", QKeySequence::UnknownKey, &TfrmOpenVexoMsg::loadSelected, {}},
-    {"mntmRcdSelectAll", "", QKeySequence::SelectAll, &TfrmOpenVexoMsg::SelectAllRecord, {}},
+
+bool ready(Act act, const MessageType &type, const QList<Row> &selected)
+{
+    Rights rights;
+    return !selected.isEmpty() && std::none_of(selected.begin(), selected.end(), [&](const Row &row) {
+        return refusal(act, type, MessageState::of(type, row), rights);
+    });
+}
+
+const ListCommand listCommands[] {
+    {"mntmRcdNew", "new", [](auto &list) { list.newMessage(list.messageType()); }, {}, "",
+        [](const MessageType &type, const QList<Row> &) { return newMessageType(type.code) && canOpen(type.code); }},
+    {"mntmRcdOpen", "open", [](auto &list) { list.openSelected(); }, Command::Open, "", nullptr, "",
+        QKeySequence::InsertParagraphSeparator},
+    {"mntmRcdDelete", "delete", [](auto &list) { list.deleteSelected(); }, Command::Delete, "", nullptr, "",
+        QKeySequence::Delete},
+    {"mntmRcdSign", "sign", [](auto &list) { list.signSelected(); }, Command::Sign},
+    {"mntmRcdExport", "export", [](auto &list) { list.exportSelected(); }, {}, "CM",
+        [](const MessageType &type, const QList<Row> &selected) { return ready(Act::Export, type, selected); }, "HINT_EXPORT"},
+    {"mntmRcdLoadFromXML", "imported", [](auto &list) { list.loadSelected(); }, {}, "CM",
+        [](const MessageType &type, const QList<Row> &selected) {
+            return selected.size() == 1 && ready(Act::Load, type, selected);
+        },
+        "HINT_LOAD"},
+    {"mntmRcdSelectAll", "", [](auto &list) { list.SelectAllRecord(); }, {}, "", nullptr, "", QKeySequence::SelectAll},
 };
 
 // One item of the menu stands for all five house references.
@@ -144,12 +162,12 @@ void TfrmOpenVexoMsg::buildMenu()
     pmunRcd = new QMenu(this);
     pmunRcd->setObjectName("pmunRcd");
     pmunRcd->setToolTipsVisible(true);
-    for (const MenuRow &row : menuRows) {
-        QAction *action = pmunRcd->addAction(icon(row.icon), QString());
-        action->setObjectName(row.name);
-        if (row.key != QKeySequence::UnknownKey)
-            action->setShortcut(row.key);
-        connect(action, &QAction::triggered, this, command(row.run));
+    for (const ListCommand &command : listCommands) {
+        QAction *action = pmunRcd->addAction(icon(command.icon), QString());
+        action->setObjectName(command.name);
+        if (command.key != QKeySequence::UnknownKey)
+            action->setShortcut(command.key);
+        connect(action, &QAction::triggered, this, [this, &command] { guarded([&] { command.run(*this); }); });
     }
     pmunRcd->addSeparator();
     m_sort = pmunRcd->addMenu(texts("CAP_SORT"));
@@ -208,28 +226,17 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
 {
     if (messageType().isEmpty())
         return;
-    for (const MenuRow &row : menuRows)
-        if (row.command)
-            pmunRcd->findChild<QAction *>(row.name)->setEnabled(m_commands.testFlag(*row.command));
-    pmunRcd->findChild<QAction *>("mntmRcdNew")->setEnabled(newMessageType(messageType()) && canOpen(messageType()));
-    pmunRcd->findChild<QAction *>("mntmRcdSelectAll")->setEnabled(wdbgrdOpenFrm->list().rowCount() > 0);
-    // Only manifests travel as files. The list may be old by now: the commands look at the messages again.
-    const QList<int> chosen = wdbgrdOpenFrm->selectedRows();
+    // The list may be old by now: the commands look at the messages again.
     const MessageType &type = ::messageType(messageType());
-    Rights rights;
-    const auto ready = [&](Act act) {
-        return std::all_of(chosen.begin(), chosen.end(),
-            [&](int row) { return !refusal(act, type, MessageState::of(type, wdbgrdOpenFrm->list().message(row)), rights); });
-    };
-    const bool manifests = messageType() == "EMCM01";
-    const auto offer = [&](const char *name, bool enabled, const QString &why) {
-        auto *action = pmunRcd->findChild<QAction *>(name);
-        action->setVisible(manifests);
-        action->setEnabled(enabled);
-        action->setToolTip(enabled ? QString() : why);
-    };
-    offer("mntmRcdExport", manifests && !chosen.isEmpty() && ready(Act::Export), texts("HINT_EXPORT"));
-    offer("mntmRcdLoadFromXML", manifests && chosen.size() == 1 && ready(Act::Load), texts("HINT_LOAD"));
+    const QList<Row> rows = selectedRows();
+    for (const ListCommand &command : listCommands) {
+        auto *action = pmunRcd->findChild<QAction *>(command.name);
+        const bool allowed =
+            (!command.button || m_commands.testFlag(*command.button)) && (!command.allowed || command.allowed(type, rows));
+        action->setVisible(!*command.types || QString(command.types).split(' ').contains(type.tag));
+        action->setEnabled(allowed);
+        action->setToolTip(allowed || !*command.why ? QString() : texts(command.why));
+    }
     m_columns->menuAction()->setVisible(*listType(messageType()).menu);
     pmunRcd->popup(at);
 }
@@ -282,21 +289,36 @@ QList<MessageKey> TfrmOpenVexoMsg::selected() const
     return messages;
 }
 
+QList<Row> TfrmOpenVexoMsg::selectedRows() const
+{
+    QList<Row> rows;
+    for (const int row : wdbgrdOpenFrm->selectedRows())
+        rows << wdbgrdOpenFrm->list().message(row);
+    return rows;
+}
+
 void TfrmOpenVexoMsg::OnSelectedStatusChange()
 {
     m_commands = {};
     if (ntbkVexo->currentIndex() == 0 && !messageType().isEmpty()) {
-        QList<Row> rows;
-        for (const int row : wdbgrdOpenFrm->selectedRows())
-            rows << wdbgrdOpenFrm->list().message(row);
-        m_commands = commandsFor(::messageType(messageType()), rows);
-        m_commands &= canOpen(messageType()) ? available : available & ~Commands(Command::Open);
+        Commands available;
+        for (const ListCommand &command : listCommands)
+            if (command.button && (*command.button != Command::Open || canOpen(messageType())))
+                available |= *command.button;
+        m_commands = commandsFor(::messageType(messageType()), selectedRows()) & available;
     }
     if (host())
         host()->setEnabledCommands(m_commands);
 }
 
 // ---------------------------------------------------------------- commands
+
+void TfrmOpenVexoMsg::run(Command button)
+{
+    for (const ListCommand &command : listCommands)
+        if (command.button == button)
+            command.run(*this);
+}
 
 void TfrmOpenVexoMsg::openSelected()
 {
@@ -313,11 +335,6 @@ void TfrmOpenVexoMsg::SelectAllRecord()
 {
     wdbgrdOpenFrm->selectAll();
 }
-void TfrmOpenVexoMsg::newOfThisType()
-{
-    newMessage(messageType());
-}
-
 void TfrmOpenVexoMsg::newMessage(const QString &messageType)
 {
     if (const auto message = startMessage(messageType, window())) {

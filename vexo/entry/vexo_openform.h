@@ -26,6 +26,7 @@ public:
     const QString &messageType() const;
     QList<MessageKey> selected() const;
 
+    void run(Command button); // of the main window
     void openSelected();
     void deleteSelected();
     void signSelected();
@@ -33,7 +34,6 @@ public:
     void loadSelected(); // an amendment from a file, in the manifest's place
     void SelectAllRecord();
     void newMessage(const QString &messageType);
-    void newOfThisType();
 
 private:
     std::function<void()> command(void (TfrmOpenVexoMsg::*run)());
@@ -42,6 +42,7 @@ private:
     void buildSortMenu();
     void popUp(const QPoint &at);
     void OnSelectedStatusChange();
+    QList<Row> selectedRows() const;
     bool confirmDelete(const QList<MessageKey> &messages) const;
 
     Commands m_commands; // that the selection allows

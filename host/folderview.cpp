@@ -342,7 +342,10 @@ void FolderView::deleteForGood(const QList<Row> &entries)
         : texts("ASK_DELETE_MANY", int(entries.size()));
     if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
         return;
-    sendEach("DELETE_TRASH_MSG", entries);
+    QVariantList command {"DELETE_TRASH_MSG"};
+    for (const Row &entry : entries)
+        command << entry.value("UR");
+    guarded([&] { callService("VEXO", command); });
 }
 
 void FolderView::removeSignatures(const QList<Row> &entries)

@@ -1,4 +1,5 @@
 #include "vexo_comm/vexo_common.h"
+#include "platform/data/messagerows.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -433,8 +434,7 @@ void TVexo_common::recordTransmission(const MessageKey &message)
     const Row header = selectRow(type.table, message.where());
     const int version = header.toInt("VERSION");
     Transaction transaction;
-    deleteRows(type.family, message.values.first(), {.version = version});
-    copyRows(type.family, message.values.first(), {}, {.version = version});
+    copyMessages({type.table, message.where()}, {}, {.version = version});
     if (message.type == "EMCM01") {
         // Acknowledged and open again for the next amendment.
         int status = header.toInt("STATUS");

@@ -50,12 +50,6 @@ QVariant stored(const Column &column, const QVariant &value)
     return text.isEmpty() ? (column.key ? QVariant(QString("")) : QVariant()) : QVariant(text);
 }
 
-QString located(const Table &table, const Space &space)
-{
-    const QString name = space.version ? table.name + "_HISTORY" : table.name;
-    return space.archive.isEmpty() ? name : checked(space.archive + "." + name);
-}
-
 }
 
 QString likePattern(const QString &userText, Wildcards wildcards)
@@ -265,66 +259,4 @@ int nextNumber(const QString &table, const Where &where, const QString &column, 
         throw Error(QStringLiteral("Table %1 has no row to take a number from.").arg(base.name));
     const int after = query.value(0).toInt();
     return after == 1 && last ? last : after - 1;
-}
-
-void copyRows(const QString &family, const QVariant &key, const Space &from, const Space &to, const QVariant &newKey,
-    const QHash<QString, QVariant> &parameters)
-{
-    const bool duplicate = !newKey.isNull();
-    Transaction transaction;
-    for (const Table *table : Catalogue::instance().family(family)) {
-        if ((from.version || to.version) && !table->history)
-            continue;
-        if (duplicate && table->columns.first().copy == "skip")
-            continue;
-        QStringList targets, sources;
-        QVariantList values;
-        for (const Column &column : table->columns) {
-            const bool isKey = column.name == table->messageKey();
-            if (column.name == "VERSION" && (from.version || to.version))
-                continue;
-            targets << column.name;
-            if (isKey && duplicate) {
-                sources << "?";
-                values << newKey;
-            } else if (!duplicate || column.copy.isEmpty()) {
-                sources << column.name;
-            } else if (column.copy.startsWith(':')) {
-                sources << "?";
-                values << parameters.value(column.copy.mid(1), column.fallback);
-            } else {
-                sources << (column.copy == "null" ? "NULL" : "'" + column.copy + "'");
-            }
-        }
-        if (to.version) {
-            targets << "VERSION";
-            sources << QString::number(to.version);
-        } else if (from.version && table->has("VERSION")) {
-            targets << "VERSION";
-            sources << "VERSION";
-        }
-        QString sql = "INSERT INTO " + located(*table, to) + " (" + targets.join(", ") + ") SELECT " + sources.join(", ")
-            + " FROM " + located(*table, from) + " WHERE " + table->messageKey() + " = ?";
-        values << key;
-        if (from.version) {
-            sql += " AND VERSION = ?";
-            values << from.version;
-        }
-        db().run(sql, values);
-    }
-    transaction.commit();
-}
-
-void deleteRows(const QString &family, const QVariant &key, const Space &space)
-{
-    const QList<const Table *> tables = Catalogue::instance().family(family);
-    Transaction transaction;
-    for (auto table = tables.crbegin(); table != tables.crend(); ++table) {
-        if (space.version && !(*table)->history)
-            continue;
-        const Where where = space.version ? Where {{"VERSION", space.version}} : Where();
-        const Where full = Where().is((*table)->messageKey(), key).all(where);
-        db().run("DELETE FROM " + located(**table, space) + full.clause(), full.values());
-    }
-    transaction.commit();
 }

@@ -53,17 +53,5 @@ void insertRows(const QString &table, const QStringList &columns, const QList<QV
 // Takes the next number of a counter column in one step; after `last` it starts again at 1.
 int nextNumber(const QString &table, const Where &where, const QString &column, int last = 0);
 
-// Where a message's rows lie: among the live ones, in the history under a version, or in an archive.
-struct Space
-{
-    int version = 0; // above 0: history
-    QString archive; // name of an attached archive
-};
-// Copies all rows of a message, one statement a table. `parameters` fills the catalogue's copy rules, which apply
-// when the key changes (a duplicate); tables marked copy=skip stay out then.
-void copyRows(const QString &family, const QVariant &key, const Space &from, const Space &to, const QVariant &newKey = {},
-    const QHash<QString, QVariant> &parameters = {});
-void deleteRows(const QString &family, const QVariant &key, const Space &space = {});
-
 // The statement behind selectRows, for datasets and joins.
 QString selectSql(const QString &table, const Where &where, const QString &order, const QString &columns = "*");

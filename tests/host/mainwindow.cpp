@@ -138,9 +138,7 @@ TEST_F(Window, TheTrashGivesBackAndDeletesForGood)
     }
     MessageAnswers answers {mrYes};
     trigger(window, "DELETE");
-    EXPECT_EQ(asked,
-        QStringList({"DELETE_TRASH_MSG|2|EMQU01|||GOVERNMENT|ACME|G1|QY1",
-            "DELETE_TRASH_MSG|1|EMCM01|6M07CLZI100019||ACME|GOVERNMENT||V001"}));
+    EXPECT_EQ(asked, QStringList("DELETE_TRASH_MSG|2|1"));
 
     data.rights = [](const QString &, Right right) { return right != Right::Delete; };
     list->selectRow(0);

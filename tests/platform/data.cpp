@@ -1,5 +1,6 @@
 #include "tests/support/database.h"
 
+#include "platform/data/messagerows.h"
 #include "platform/data/schema.h"
 
 namespace {
@@ -179,11 +180,12 @@ TEST_F(DataTest, AMessageIsCopiedToHistoryAndDuplicated)
 {
     insertData("M_REF", {{"UMR", "A1"}, {"REF_NO", "Q1"}});
     updateData("M_CM", {{"VERSION", 2}, {"LOCK_USR", "U1;"}}, {{"UMR", "A1"}});
-    copyRows("manifest", "A1", {}, {.version = 2});
+    const Messages manifest {"M_CM", {{"UMR", "A1"}}};
+    copyMessages(manifest, {}, {.version = 2});
     EXPECT_EQ(countRows("M_MASTER_HISTORY", {{"UMR", "A1"}, {"VERSION", 2}}), 3);
     EXPECT_EQ(selectRow("M_CM_HISTORY", {{"UMR", "A1"}}).text("SID"), "Demo");
 
-    copyRows("manifest", "A1", {}, {}, "B2", {{"STATUS", 1}, {"DUMR", "A1"}, {"CREATEDDT", QDateTime::currentDateTime()}});
+    duplicateMessage("M_CM", "A1", "B2", {{"STATUS", 1}, {"DUMR", "A1"}, {"CREATEDDT", QDateTime::currentDateTime()}});
     const Row copy = selectRow("M_CM", {{"UMR", "B2"}});
     EXPECT_EQ(copy.toInt("VERSION"), 1);
     EXPECT_EQ(copy.text("DUP_UMR"), "A1");
@@ -192,10 +194,14 @@ TEST_F(DataTest, AMessageIsCopiedToHistoryAndDuplicated)
     EXPECT_EQ(countRows("M_REF", {{"UMR", "B2"}}), 0);
     EXPECT_EQ(countRows("M_MASTER", {{"UMR", "B2"}}), 3);
 
-    deleteRows("manifest", "A1");
-    EXPECT_EQ(countRows("M_MASTER"), 3);
-    copyRows("manifest", "A1", {.version = 2}, {});
+    deleteData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}});
+    updateData("M_CM", {{"VERSION", 3}}, {{"UMR", "A1"}});
+    copyMessages(manifest, {.version = 2}, {});
     EXPECT_EQ(selectRow("M_CM", {{"UMR", "A1"}}).toInt("VERSION"), 2);
+    EXPECT_EQ(countRows("M_MASTER", {{"UMR", "A1"}}), 3);
+    EXPECT_EQ(deleteMessages(manifest), 1);
+    EXPECT_EQ(countRows("M_MASTER"), 3); // the duplicate's
+    EXPECT_EQ(countRows("M_MASTER_HISTORY"), 0);
 }
 
 TEST_F(DataTest, TheSchemaGrowsAndKeepsWhatIsThere)

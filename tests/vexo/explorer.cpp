@@ -256,7 +256,7 @@ TEST_F(ExplorerTest, OneWorkstationAtATimeTakesAMessageOut)
     const int UR = selectRow("MSG_LOG", {}).toInt("UR");
     // Listed again while its entry is still shown here: deleting that must not take the message along.
     updateData("M_CM", {{"DELETED", false}}, {});
-    PhyDel_Msg(UR);
+    PhyDel_Msg({UR});
     EXPECT_TRUE(manifest().exists());
     EXPECT_EQ(countRows("MSG_LOG"), 0);
     const MessageAnswers answers;
@@ -320,7 +320,7 @@ TEST_F(ExplorerTest, ANoticeAndItsVoucherStayTogether)
     RestoreMsgFromTrashBox(selectRow("MSG_LOG", {}).toInt("UR"));
     EXPECT_EQ(deleted(), 0);
     EXPECT_TRUE(DelMsgFromMsgFolder(notice));
-    PhyDel_Msg(selectRow("MSG_LOG", {}).toInt("UR"));
+    PhyDel_Msg({selectRow("MSG_LOG", {}).value("UR")});
     EXPECT_EQ(countRows("M_DN"), 0);
     EXPECT_EQ(countRows("M_RV"), 1);
     EXPECT_EQ(countRows("M_RVEQPT"), 1); // the other voucher's too
@@ -335,11 +335,11 @@ TEST_F(ExplorerTest, DeletingForGoodLeavesNothing)
     ASSERT_EQ(countRows("M_MASTER_HISTORY"), 1);
     EXPECT_TRUE(DelMsgFromMsgFolder({"EMCM01", {"A1"}}));
     const int UR = selectRow("MSG_LOG", {}).toInt("UR");
-    PhyDel_Msg(UR);
+    PhyDel_Msg({UR});
     for (const char *table : {"M_CM", "M_MASTER", "M_CM_HISTORY", "M_MASTER_HISTORY", "MSG_LOG", "MSG_FLDR"})
         EXPECT_EQ(countRows(table), 0) << table;
     const MessageAnswers answers;
-    PhyDel_Msg(UR); // somebody else was faster
+    PhyDel_Msg({UR}); // somebody else was faster
     EXPECT_EQ(answers.messages().size(), 1);
 }
 

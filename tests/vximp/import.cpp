@@ -1,3 +1,4 @@
+#include "platform/data/messagerows.h"
 #include "tests/support/database.h"
 #include "vexo_comm/vexo_common.h"
 #include "vximp/VXImp_Init.h"
@@ -56,7 +57,7 @@ TEST_F(ImportTest, ReferencesFollowTheSendersCounter)
         int next;
     } cases[] {{0, "0001", 2}, {35, "000Z", 36}, {36, "0010", 37}, {1679615, "ZZZZ", 1}, {1679616, "0001", 2}};
     for (const auto &one : cases) {
-        deleteRows("manifest", manifest().text("UMR"));
+        deleteMessages({"M_CM", {{"UMR", manifest().text("UMR")}}});
         deleteData("CMPY_VEXO", {});
         if (one.counter)
             insertData("CMPY_VEXO", {{"SID", "ACME01"}, {"UMR_SEQ", one.counter}});
@@ -331,7 +332,7 @@ TEST_F(ImportTest, CharacterSetsArriveAsTheyWereMeant)
              QByteArray(QStringEncoder(QStringConverter::Utf16LE)("<?xml version='1.0' encoding='UTF-16'?>" + content))}) {
         const ImportResult result = importBytes(bytes);
         EXPECT_EQ(manifest().text("VESSEL_NAME"), QStringLiteral("\u6d77\u661f")) << qPrintable(result.errorLog);
-        deleteRows("manifest", result.umr);
+        deleteMessages({"M_CM", {{"UMR", result.umr}}});
     }
     // Files name the smaller set and mean the larger one.
     const struct
@@ -342,7 +343,7 @@ TEST_F(ImportTest, CharacterSetsArriveAsTheyWereMeant)
         const ImportResult result = importBytes("<?xml version='1.0' encoding='" + QByteArray(one.name) + "'?><Manifest>"
             + header().toUtf8().replace("Star", one.bytes) + "</Manifest>");
         EXPECT_EQ(manifest().text("VESSEL_NAME"), QString(one.text)) << qPrintable(result.errorLog);
-        deleteRows("manifest", result.umr);
+        deleteMessages({"M_CM", {{"UMR", result.umr}}});
     }
     for (const char *name : {"UTF-8", "UTF-16", "GBK", "BIG5", "GB2312"}) {
         QStringEncoder encode(name, QStringConverter::Flag::WriteBom);
@@ -352,7 +353,7 @@ TEST_F(ImportTest, CharacterSetsArriveAsTheyWereMeant)
         ASSERT_TRUE(result.success) << name << qPrintable(result.errorLog);
         EXPECT_EQ(manifest().text("VESSEL_NAME"), QStringLiteral("\u6d77\u661f")) << name;
         EXPECT_EQ(manifest().text("COMM_AGREE"), QString(name).startsWith("UTF") ? "UNICODE" : name);
-        deleteRows("manifest", result.umr);
+        deleteMessages({"M_CM", {{"UMR", result.umr}}});
     }
 }
 

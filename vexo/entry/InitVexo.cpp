@@ -121,7 +121,7 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"NEW_EMMT01", newMessage},
     // Entries of the outbox and the trash: their number in the message log, then the message type.
     {"UNDELETE_MSG", entry<RestoreMsgFromTrashBox>},
-    {"DELETE_TRASH_MSG", entry<PhyDel_Msg>},
+    {"DELETE_TRASH_MSG", [](const QVariantList &arguments) { PhyDel_Msg(arguments.mid(1)); }}, // any number of entries
     {"DEL_SIGN", entry<Delete_Outbox>},
     {"DIRECT_OPEN_MSG", openDirectly}, // 1 entry, 2 ICR, 3 SID, 4 UMR, 5 RID, 6 and 9 type, 8 reference or ID
     {"UPDATE_QUEUE", [](const QVariantList &) { UpdateImportQ(); }},

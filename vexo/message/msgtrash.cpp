@@ -1,4 +1,5 @@
 #include "vexo/message/msgtrash.h"
+#include "platform/data/messagerows.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo_comm/action.h"
 
@@ -16,10 +17,23 @@ void takeEntry(int UR)
         throw Error(texts("MSG_ENTRY_GONE"));
 }
 
-// Where a message is filed under that folder code; the trash goes by the message's type.
+// Entries filed under that folder code; the trash goes by the message's type.
+Where in(const QString &folder)
+{
+    return Where().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = ?)", {folder});
+}
+
 Rows entriesOf(const MessageKey &message, const QString &folder)
 {
-    return selectRows("MSG_LOG", message.inLog().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = ?)", {folder}));
+    return selectRows("MSG_LOG", message.inLog().all(in(folder)));
+}
+
+Where anyOf(const QList<MessageKey> &messages, Where (MessageKey::*condition)() const)
+{
+    QList<Where> each;
+    for (const MessageKey &message : messages)
+        each << (message.*condition)();
+    return Where().anyOf(each);
 }
 
 Row entry(int UR)
@@ -85,44 +99,31 @@ QList<MessageKey> together(const MessageKey &message)
     return messages;
 }
 
-void deleteForGood(const MessageKey &message)
+// Deletes the messages behind these entries of the trash. One transaction for all: a hundred cost little more than one.
+bool deleteForGood(const Rows &entries)
 {
-    const MessageType &type = messageType(message.type);
-    const Row row = header(message);
-    if (row.exists() && !row.toBool("DELETED"))
-        return; // it lies in its list again, or still
-    if (type.outgoing) {
-        const QVariant &key = message.values.first();
-        for (const Table *table : Catalogue::instance().family(type.family))
-            if (table->history)
-                deleteData(table->name + "_HISTORY", Where().is(table->messageKey(), key));
-        deleteRows(type.family, key);
-        return;
+    QVariantList URs;
+    QMap<QString, QList<MessageKey>> messages; // by type
+    for (const Row entry : entries) {
+        URs << entry.value("UR");
+        for (const MessageKey &message : together(MessageKey::ofLog(entry)))
+            messages[message.type] << message;
     }
-    // The details of a customs message go by its reference, which a message to another company may share.
-    const QVariant reference = row.value(type.reference);
-    deleteData(type.table, message.where());
-    if (countRows(type.table, Where().is(type.reference, reference)) > 0)
-        return;
-    const QList<const Table *> tables = Catalogue::instance().family(type.family);
-    for (auto table = tables.crbegin(); table != tables.crend(); ++table)
-        if (!(*table)->parent.isEmpty())
-            deleteData((*table)->name, Where().is((*table)->messageKey(), reference));
-}
-
-// Takes an entry out of the trash and does with its messages what the entry was chosen for.
-bool empty(int UR, const char *key, TMsgDlgType box, const std::function<void(const MessageKey &)> &work)
-{
-    const Row row = selectRow("MSG_LOG", {{"UR", UR}});
-    const MessageKey message = row.exists() ? MessageKey::ofLog(row) : MessageKey();
-    const QString name = row.exists() ? messageName(message.type, header(message), true) : QString();
-    return action({texts, key, {name}, "OPERATION", box, texts("MSG_NOTHING_CHANGED")}, [&](Transaction &) {
-        takeEntry(UR);
-        for (const MessageKey &one : together(message)) {
-            work(one);
-            for (const Row filed : entriesOf(one, one.type))
-                takeEntry(filed.toInt("UR"));
+    QStringList names;
+    for (const auto &[type, keys] : messages.asKeyValueRange())
+        for (const Row header : selectRows(messageType(type).table, anyOf(keys, &MessageKey::where)))
+            names << messageName(type, header, true);
+    const LogEntry log {texts, "SYS_DEL_TRASH", {names.join(", ")}, "OPERATION", mtError, texts("MSG_NOTHING_CHANGED")};
+    return action(log, [&](Transaction &) {
+        for (const auto &[type, keys] : messages.asKeyValueRange()) {
+            // What lies in its list again, or still, stays there.
+            deleteMessages({messageType(type).table, anyOf(keys, &MessageKey::where).is("DELETED", 1)});
+            for (const Row filed : selectRows("MSG_LOG", anyOf(keys, &MessageKey::inLog).all(in(type))))
+                URs << filed.value("UR");
         }
+        deleteData("MSG_FLDR", Where().in("UR", URs));
+        if (deleteData("MSG_LOG", Where().in("UR", URs)) == 0)
+            throw Error(texts("MSG_ENTRY_GONE"));
     });
 }
 
@@ -152,15 +153,25 @@ bool DelMsgFromMsgFolder(const MessageKey &message)
 
 bool RestoreMsgFromTrashBox(int UR)
 {
-    return empty(UR, "SYS_UNDEL", mtWarning, [](const MessageKey &message) {
-        if (updateData(messageType(message.type).table, {{"DELETED", false}}, message.where()) == 0)
-            throw Error(texts("MSG_ENTRY_GONE"));
+    const Row row = selectRow("MSG_LOG", {{"UR", UR}});
+    const MessageKey message = row.exists() ? MessageKey::ofLog(row) : MessageKey();
+    const QString name = row.exists() ? messageName(message.type, header(message), true) : QString();
+    return action({texts, "SYS_UNDEL", {name}, "OPERATION", mtWarning, texts("MSG_NOTHING_CHANGED")}, [&](Transaction &) {
+        takeEntry(UR);
+        for (const MessageKey &one : together(message)) {
+            if (updateData(messageType(one.type).table, {{"DELETED", false}}, one.where()) == 0)
+                throw Error(texts("MSG_ENTRY_GONE"));
+            for (const Row filed : entriesOf(one, one.type))
+                takeEntry(filed.toInt("UR"));
+        }
     });
 }
 
-void PhyDel_Msg(int UR)
+void PhyDel_Msg(const QVariantList &URs)
 {
-    empty(UR, "SYS_DEL_TRASH", mtError, deleteForGood);
+    for (qsizetype from = 0; from < URs.size(); from += 100)
+        if (!deleteForGood(selectRows("MSG_LOG", Where().in("UR", URs.mid(from, 100)))))
+            return;
 }
 
 void Delete_Outbox(int UR)

@@ -9,7 +9,7 @@ bool DelMsgFromMsgFolder(const MessageKey &message);
 
 // These take the entry's number in the message log. Failures are told to the user.
 bool RestoreMsgFromTrashBox(int UR);
-void PhyDel_Msg(int UR); // for good
+void PhyDel_Msg(const QVariantList &URs); // for good, by the hundred: each hundred whole or not at all
 void Delete_Outbox(int UR); // removes the signature of an outgoing message; throws Error
 
 // The same for a message that may or may not have been put in the outbox.

@@ -1,0 +1,133 @@
+#include "platform/data/messagerows.h"
+
+namespace {
+
+Connection &db()
+{
+    return Connection::instance();
+}
+
+QString located(const Table &table, const Space &space)
+{
+    const QString name = space.version ? table.name + "_HISTORY" : table.name;
+    return space.archive.isEmpty() ? name : space.archive + "." + name;
+}
+
+Where under(const Where &rows, const Space &space)
+{
+    return space.version ? Where(rows).is("VERSION", space.version) : rows;
+}
+
+// The header's column that the details are linked by.
+QString linkOf(const Table &header)
+{
+    for (const Table *table : Catalogue::instance().family(header.family))
+        if (!table->parent.isEmpty())
+            return table->columns.first().name;
+    return header.key.first();
+}
+
+void insertFrom(const QString &target, const QStringList &columns, const QStringList &sources, const QVariantList &values,
+    const QString &source, const Where &rows)
+{
+    db().run("INSERT INTO " + target + " (" + columns.join(", ") + ") SELECT " + sources.join(", ") + " FROM " + source
+            + rows.clause(),
+        values + rows.values());
+}
+
+// A row that comes back with its old number must not get a twin: PostgreSQL counts on from where it was.
+void skipNumbersInUse(const Table &table)
+{
+    const Column &number = table.columns.first();
+    if (number.type == Type::Identity && db().isServer())
+        db().run(QStringLiteral("SELECT setval(pg_get_serial_sequence('%1', '%2'), GREATEST(MAX(%2), nextval("
+                                "pg_get_serial_sequence('%1', '%2')))) FROM %1")
+                     .arg(table.name.toLower(), number.name.toLower()));
+}
+
+}
+
+QList<MessagePart> partsOf(const Messages &messages, const Space &space)
+{
+    const Catalogue &catalogue = Catalogue::instance();
+    const Table &header = catalogue.table(messages.header);
+    const QString link = linkOf(header);
+    const Where which = under(messages.which, space);
+    QVariantList links;
+    for (const Row row :
+        db().read("SELECT DISTINCT " + link + " FROM " + located(header, space) + which.clause(), which.values(), {header.name}))
+        if (!row.text(0).isEmpty())
+            links << row.value(0);
+
+    QList<MessagePart> parts {{&header, messages.which}}, history;
+    for (const Table *table : catalogue.family(header.family)) {
+        const MessagePart part {table, Where().in(link, links)};
+        if (table != &header && (table->history || !space.version))
+            parts << part;
+        if (table->history && !space.version)
+            history << MessagePart {&catalogue.table(table->name + "_HISTORY"), part.rows};
+    }
+    return parts + history;
+}
+
+void copyMessages(const Messages &messages, const Space &from, const Space &to)
+{
+    Transaction transaction;
+    for (const auto &[table, rows] : partsOf(messages, from)) {
+        if (to.version && !table->history)
+            continue;
+        QStringList columns = table->names();
+        if (to.version && !table->has("VERSION"))
+            columns << "VERSION";
+        QStringList sources = columns;
+        if (to.version)
+            sources[columns.indexOf("VERSION")] = QString::number(to.version);
+        const QString target = located(*table, to);
+        const Where before = under(rows, to);
+        db().run("DELETE FROM " + target + before.clause(), before.values());
+        insertFrom(target, columns, sources, {}, located(*table, from), under(rows, from));
+        if (!to.version && to.archive.isEmpty())
+            skipNumbersInUse(*table);
+    }
+    transaction.commit();
+}
+
+int deleteMessages(const Messages &messages, const Space &space)
+{
+    Transaction transaction;
+    const QList<MessagePart> parts = partsOf(messages, space);
+    const Where headers = under(parts.first().rows, space);
+    const QString header = located(*parts.first().table, space), link = linkOf(*parts.first().table);
+    const int deleted = db().run("DELETE FROM " + header + headers.clause(), headers.values()).numRowsAffected();
+    for (const auto &[table, rows] : parts.mid(1)) {
+        const Where linked = under(rows, space);
+        const Where left =
+            Where(linked).raw(link + " NOT IN (SELECT " + link + " FROM " + header + linked.clause() + ")", linked.values());
+        db().run("DELETE FROM " + located(*table, space) + left.clause(), left.values());
+    }
+    transaction.commit();
+    return deleted;
+}
+
+void duplicateMessage(
+    const QString &header, const QVariant &key, const QVariant &newKey, const QHash<QString, QVariant> &parameters)
+{
+    Transaction transaction;
+    for (const Table *table : Catalogue::instance().family(Catalogue::instance().table(header).family)) {
+        const Column &link = table->columns.first();
+        if (link.copy == "skip")
+            continue;
+        QStringList sources {"?"};
+        QVariantList values {newKey};
+        for (const Column &column : table->columns.mid(1)) {
+            if (column.copy.startsWith(':')) {
+                sources << "?";
+                values << parameters.value(column.copy.mid(1), column.fallback);
+            } else {
+                sources << (column.copy.isEmpty() ? column.name : column.copy == "null" ? "NULL" : "'" + column.copy + "'");
+            }
+        }
+        insertFrom(table->name, table->names(), sources, values, table->name, Where().is(link.name, key));
+    }
+    transaction.commit();
+}

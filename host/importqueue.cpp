@@ -30,7 +30,8 @@ void ImportQueue::work()
             return;
         callService("VEXO", {"UPDATE_QUEUE"});
         const Row next = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", queued}}, "PREPARE_DATE, FLATFILE").first();
-        m_timer.setInterval(next.exists() ? busy : idle);
+        m_timer.setInterval(next.exists() && next.text("FLATFILE") != m_last ? busy : idle); // one that comes again was put off
+        m_last = next.text("FLATFILE");
         if (!next.exists())
             return;
         m_done = false;

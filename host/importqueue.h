@@ -16,5 +16,6 @@ public:
 private:
     QTimer m_timer;
     QProgressBar *m_progress;
+    QString m_last; // the file asked for last
     bool m_done = true; // set by the module when a file is finished
 };

@@ -92,6 +92,11 @@ QString failedFilePath(const QString &path)
     return ErrPath.isEmpty() ? QString() : ErrPath + QDate::currentDate().toString("yyyyMMdd") + "/" + QFileInfo(path).fileName();
 }
 
+bool liesInImportFolder(const QString &path)
+{
+    return !ImportPath.isEmpty() && QFileInfo(path).absoluteDir() == QDir(ImportPath);
+}
+
 bool moveToErrorFolder(const QString &path)
 {
     const QString target = failedFilePath(path);
@@ -134,12 +139,15 @@ ImportResult ImportFile(
         import(file, user, findings, progress, result);
     } catch (const ImportRefusal &refusal) {
         findings.add(refusal.key, refusal.text);
+    } catch (const Outage &) {
+        throw;
     } catch (const std::exception &error) {
         findings.note(QString::fromUtf8(error.what()));
     }
     // A file that can't leave the folder would be imported again and again: whoever reads the log must know.
     result.newerFile = isAnother(path, file.content);
-    if (!result.newerFile && QFile::exists(path) && !(result.success ? QFile::remove(path) : moveToErrorFolder(path)))
+    if (!result.newerFile && liesInImportFolder(path) && QFile::exists(path)
+        && !(result.success ? QFile::remove(path) : moveToErrorFolder(path)))
         findings.note(texts("FILE_STAYS", path));
     result.errorLog = findings.errorLog();
     result.findings = findings.keys();

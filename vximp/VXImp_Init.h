@@ -15,8 +15,9 @@ struct ImportResult
     QStringList findings; // the same as text keys
 };
 
-// A stored file is deleted, any other moves to the error folder. Given a manifest and its sender, the file takes that
-// manifest's place. Otherwise it becomes a new one or amends the one that it names, and stays marked as deleted and
+// In the import folder a stored file is deleted, and a refused one moves to the error folder; elsewhere files stay. When the
+// database can't work now, that isn't the file's fault: it stays, too, and Outage is thrown. Given a manifest and its sender,
+// the file takes that manifest's place. Otherwise it becomes a new one or amends the one that it names, and stays marked as deleted and
 // validating: the caller clears both when he is done with it.
 ImportResult ImportFile(
     const QString &path, const QString &user, const QString &umr = {}, const QString &sid = {}, const Progress &progress = {});
@@ -26,5 +27,6 @@ QStringList faultsOf(const QString &errorLog, int most = 0);
 
 // <ErrPath>YYYYMMDD/<name>, where a file that failed today lies; empty without an error folder.
 QString failedFilePath(const QString &path);
+bool liesInImportFolder(const QString &path);
 bool moveToErrorFolder(const QString &path);
 bool removeImported(const QString &path, const QString &content); // unless another file has taken its place; false: it stays

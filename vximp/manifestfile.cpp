@@ -107,11 +107,11 @@ ManifestText manifestText(const QString &path)
         throw ImportRefusal {"PARSE_ERR", worded(files, "PARSE_ERR", {path, reason})};
     };
     QFile source(path);
-    if (!source.open(QIODevice::ReadOnly))
-        refuse(source.errorString());
     if (source.size() > largestFile)
         refuse(files("TOO_LARGE"));
-    ManifestText text {source.readAll()};
+    ManifestText text;
+    if (!source.open(QIODevice::ReadOnly) || (text.bytes = source.readAll()).size() != source.size())
+        throw Outage(files("PARSE_ERR", path, source.errorString()));
     const QByteArray &bytes = text.bytes;
     // An XML reader's work grows with the square of a tag's attributes. "<" stands nowhere else, in any character set.
     for (qsizetype from = 0, next = 0; next >= 0; from = next) {

@@ -114,8 +114,8 @@ private:
     ManifestFile &m_file;
     Findings &m_findings;
     Row m_stored; // the manifest that an amendment replaces
-    bool m_amendmentFailed = false;
-    bool m_headerFound = false, m_submissionGiven = false;
+    bool m_lost = false; // the file can't be stored, and nothing further down can be judged
+    bool m_headerFound = false, m_manifestFound = false, m_submissionGiven = false;
     qint64 m_line = 0; // that is being read
 
     QString m_text; // inside declarationCode and responsibleUser
@@ -184,15 +184,20 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
     m_line = 0;
     if (!m_headerFound)
         finding("NO_HEADER", {m_file.name});
-    else if (!m_submissionGiven && !m_amendmentFailed)
+    else if (!m_submissionGiven && !m_lost)
         finding("HEADER_ATT_SUBMISSIONTYPE", {m_file.name, QStringLiteral("submissionType")});
 }
 
 void Reader::startElement(const QXmlStreamReader &xml)
 {
-    if (m_amendmentFailed)
-        return; // the file belongs to no stored manifest: nothing below can be judged
+    if (m_lost)
+        return;
     const QStringView name = xml.name();
+    if ((isNamed(name, "Manifest") && std::exchange(m_manifestFound, true))
+        || (isNamed(name, "Header") && std::exchange(m_headerFound, true))) {
+        m_lost = true;
+        return finding("SECOND_MANIFEST", {m_file.name});
+    }
     m_inText = isNamed(name, "declarationCode") || isNamed(name, "responsibleUser");
     m_text.clear();
     const bool held = isNamed(name, "StoreProvision");
@@ -460,7 +465,6 @@ void Reader::keep(const Layout &layout)
 void Reader::checkHeader(const QXmlStreamAttributes &attributes)
 {
     Records &manifest = m_file.of("M_CM");
-    m_headerFound = true;
     bool hasCarrier = false;
     for (const QXmlStreamAttribute &attribute : attributes) {
         hasCarrier |= isNamed(attribute.name(), "carrier");
@@ -499,7 +503,7 @@ void Reader::checkMatch()
     } else if (m_file.submissionType == "A" && !statement.isEmpty()) {
         const Rows found = m_file.matches();
         m_stored = found.first();
-        m_amendmentFailed = found.size() != 1;
+        m_lost = found.size() != 1;
         if (found.isEmpty())
             report("AMEND_NO_MATCH", found);
         else if (found.size() > 1)

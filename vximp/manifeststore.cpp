@@ -16,6 +16,8 @@ void step(const QString &key, const std::function<void()> &work)
 {
     try {
         work();
+    } catch (const Outage &) {
+        throw; // not the file's fault
     } catch (const Error &error) {
         throw ImportRefusal {key, worded(texts, key, {error.text()})};
     }
@@ -29,6 +31,8 @@ QString newReference(const QString &carrier)
             umr = aVexo_common->TakeUMR(carrier);
         while (countRows("M_CM", {{"UMR", umr}}) > 0);
         return umr;
+    } catch (const Outage &) {
+        throw;
     } catch (const Error &error) {
         static const Texts common("VXImp_Common.lng");
         throw ImportRefusal {"CANT_GET_UMR", worded(common, "CANT_GET_UMR") + Wording(error.text())};

@@ -82,12 +82,12 @@ void lockForAmendment(const Row &stored, const QString &file)
     const MessageKey message {"EMCM01", {stored.text("UMR")}};
     if (!onItsWay && aVexo_common->TakeTotalLock(message)) {
         // Whoever changed the manifest before it was locked was first.
-        if (countRows("M_CM", message.where().is("DELETED", false).is("VALIDATING", false).is("STATUS", status)))
+        if (countRows("M_CM", message.where().is("DELETED", false).is("STATUS", status)))
             return;
         aVexo_common->SetTotalLock(message, false);
     }
     const Row now = selectRow("M_CM", {{"UMR", stored.text("UMR")}});
-    const bool inUse = now.toBool("TOTALLOCK") || now.toBool("VALIDATING") || !now.text("LOCK_USR").isEmpty();
+    const bool inUse = now.toBool("TOTALLOCK") || !now.text("LOCK_USR").isEmpty();
     const QString key = now.toBool("DELETED") ? "CM_DELETED" : inUse ? "CM_LOCKED" : "CM_SENDING";
     throw ImportRefusal {key, worded(texts, key, {file, stored.text("UMR")})};
 }

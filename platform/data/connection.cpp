@@ -13,12 +13,28 @@ static QString reason(const QSqlError &error)
     return text.isEmpty() ? error.text() : text;
 }
 
+// True when the same may succeed later. PostgreSQL's codes have five characters, and none when the connection is gone.
+static bool isOutage(const QString &code)
+{
+    if (code.size() == 5) // connection, resources, intervention, system, read-only, deadlock, lock
+        return QStringList {"08", "53", "57", "58", "25", "40", "55"}.contains(code.left(2));
+    static const QSet<int> outages {5, 6, 7, 8, 10, 13, 14, 15}; // busy, locked, memory, read-only, disk, full, can't open
+    return code.isEmpty() || outages.contains(code.toInt() & 0xff);
+}
+
+[[noreturn]] static void fail(const QSqlError &error, const QString &sql = {})
+{
+    if (isOutage(error.nativeErrorCode()))
+        throw Outage(reason(error), sql);
+    throw Error(reason(error), sql);
+}
+
 void Connection::open()
 {
     if (!m_database.open()) {
-        const QString failure = reason(m_database.lastError());
+        const QSqlError error = m_database.lastError();
         close();
-        throw Error(failure);
+        fail(error);
     }
 }
 
@@ -62,9 +78,9 @@ bool Connection::reconnect(const QSqlError &error)
 void Connection::requireOpen()
 {
     if (!isOpen() && !reconnect())
-        throw Error(m_server ? QStringLiteral("The database server doesn't answer. What you have typed is still here: try again "
-                                              "when the server is back.")
-                             : QStringLiteral("The database isn't open."));
+        throw Outage(m_server ? QStringLiteral("The database server doesn't answer. What you have typed is still here: try again "
+                                               "when the server is back.")
+                              : QStringLiteral("The database isn't open."));
 }
 
 void Connection::close()
@@ -89,7 +105,7 @@ QSqlQuery Connection::prepare(const QString &sql)
         return query;
     if (reconnect(query.lastError()))
         return prepare(sql);
-    throw Error(reason(query.lastError()), sql);
+    fail(query.lastError(), sql);
 }
 
 void Connection::execute(QSqlQuery &query, const QVariantList &values)
@@ -97,7 +113,7 @@ void Connection::execute(QSqlQuery &query, const QVariantList &values)
     for (int i = 0; i < values.size(); ++i)
         query.bindValue(i, boundValue(values.at(i)));
     if (!query.exec())
-        throw Error(reason(query.lastError()), query.lastQuery());
+        fail(query.lastError(), query.lastQuery());
 }
 
 QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
@@ -116,7 +132,7 @@ QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
     // Only what changes nothing may be tried twice.
     if ((sql.startsWith("SELECT") || sql.startsWith("BEGIN")) && reconnect(query.lastError()))
         return run(sql);
-    throw Error(reason(query.lastError()), sql);
+    fail(query.lastError(), sql);
 }
 
 Rows Connection::read(const QString &sql, const QVariantList &values, const QStringList &tables)

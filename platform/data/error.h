@@ -18,3 +18,10 @@ private:
     QString m_text;
     QByteArray m_bytes;
 };
+
+// The database can't work at the moment: it is away, locked, or its disk is full. The same may succeed later.
+class Outage : public Error
+{
+public:
+    using Error::Error;
+};

@@ -138,3 +138,8 @@ void DatabaseTest::allow(const QString &table)
 {
     db.run("DROP TRIGGER refuse_" + table + (onServer ? " ON " + table : QString()));
 }
+
+void DatabaseTest::setReadOnly(bool readOnly)
+{
+    db.run((onServer ? "SET default_transaction_read_only = " : "PRAGMA query_only = ") + QString(readOnly ? "on" : "off"));
+}

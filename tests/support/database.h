@@ -53,6 +53,7 @@ protected:
     // Makes the next such change fail: refuse("UPDATE", "M_CARGO"); allow("M_CARGO") lifts it.
     void refuse(const QString &operation, const QString &table);
     void allow(const QString &table);
+    void setReadOnly(bool readOnly); // as when the database's disk is full
 
     QTemporaryDir folder; // ServerBasePath and the other paths lie here
     TestDataManager data;

@@ -182,6 +182,26 @@ TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)
     EXPECT_TRUE(QFile::exists(failedFilePath(longName)));
 }
 
+TEST_F(ImportQueueTest, FilesWaitForTheirWritersAndForTheDatabase)
+{
+    importSteps.patience = {};
+    QFile open(drop("a.xml"));
+    ASSERT_TRUE(open.open(QIODevice::Append));
+    UpdateImportQ();
+    EXPECT_EQ(queue(), QStringList());
+    open.close();
+    UpdateImportQ();
+    EXPECT_EQ(queue(), QStringList("3 in/a.xml"));
+
+    setReadOnly(true);
+    EXPECT_FALSE(runQueue());
+    EXPECT_TRUE(lines.join('|').startsWith("a.xml: waits for the next run: ")) << qPrintable(lines.join('|'));
+    setReadOnly(false);
+    EXPECT_TRUE(runQueue());
+    EXPECT_EQ(queue(), QStringList());
+    EXPECT_EQ(countRows("M_CM"), 1);
+}
+
 // Ends a run at once, as kill does: neither the manifest nor the queue is tidied up.
 TEST_F(ImportQueueTest, ARunThatWasCutShortGoesOn)
 {

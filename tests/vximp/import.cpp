@@ -95,6 +95,27 @@ TEST_F(ImportTest, AFileWithFaultsIsRefusedWithAllOfThem)
     EXPECT_FALSE(QFile::exists(ImportPath + "m.xml"));
 }
 
+TEST_F(ImportTest, OnlyTheFilesFaultCostsTheFile)
+{
+    setReadOnly(true);
+    EXPECT_THROW(import(header()), Outage);
+    EXPECT_TRUE(QFile::exists(ImportPath + "m.xml"));
+    setReadOnly(false);
+    EXPECT_TRUE(import(header()).success);
+
+    // What a user picked somewhere else is his, whatever comes of it.
+    QDir(folder.path()).mkdir("mine");
+    const QString good = folder.filePath("mine/good.xml"), bad = folder.filePath("mine/bad.xml");
+    for (const auto &[path, content] : {std::pair(good, header()), std::pair(bad, QString())}) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(("<?xml version='1.0' encoding='UTF-8'?><Manifest>" + content + "</Manifest>").toUtf8());
+        file.close();
+        EXPECT_EQ(ImportFile(path, "U1").success, !content.isEmpty());
+        EXPECT_TRUE(QFile::exists(path));
+    }
+}
+
 TEST_F(ImportTest, RowsLieUnderTheirParents)
 {
     insertData("DC_TYPE", {{"LANG_ID", "xx"}, {"CLASS", "H"}, {"CODE", "H99"}});
@@ -210,7 +231,7 @@ TEST_F(ImportTest, AnAmendmentHappensWholeOrNotAtAll)
     EXPECT_TRUE(manifest().toBool("TOTALLOCK"));
     updateData("M_CM", {{"TOTALLOCK", false}, {"STATUS", 0x0F}}, {});
     EXPECT_EQ(import(header({}, "A") + bill.arg("NEW")).findings, QStringList("CM_SENDING"));
-    updateData("M_CM", {{"STATUS", 3}}, {});
+    updateData("M_CM", {{"STATUS", 3}, {"VALIDATING", true}}, {}); // left by a validation that found faults: nobody has it
     EXPECT_TRUE(import(header({}, "A") + bill.arg("NEW")).success);
     EXPECT_EQ(selectRow("M_CARGO", {}).text("GOOD_DESC"), "NEW");
 }
@@ -240,6 +261,9 @@ TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)
         {item.arg(" volUnit=\"M3\""), ""},
         {item.arg(" volUnit=\"M\""), "CARGO_ATT_VOLUNIT"},
         {"<Cargo/>", "ELEMENT_PLACE"},
+        {header().replace("V12", "V13"), "SECOND_MANIFEST"},
+        {"</Manifest><Manifest>", "PARSE_ERR"},
+        {"<Manifest/>", "SECOND_MANIFEST"},
         {"<StoreProvision><DcType typeCode=\"H01\" qty=\"1\"/><DcType typeCode=\"h01\" qty=\"1\"/></StoreProvision>",
             "DCTYPE_ATT_DCTYPE"},
         {"<StoreProvision><DcType typeCode=\"H01\" qty=\"1\"/></StoreProvision>"

@@ -77,8 +77,9 @@ constexpr FieldRule cargoRules[] = {
 };
 // clang-format on
 
-constexpr GridColumn documentColumns[] = {{.column = "DOC_REF", .title = "SD_DOC_REF_DISPLAYLABEL", .maxLength = 35}};
-constexpr GridColumn dutiableColumns[] = {{.column = "PERMIT_NO", .title = "DC_PERMIT_NO_DISPLAYLABEL", .maxLength = 35}};
+// No longer than a manifest file may have them, or an exported manifest can't come back.
+constexpr GridColumn documentColumns[] = {{.column = "DOC_REF", .title = "SD_DOC_REF_DISPLAYLABEL", .maxLength = 20}};
+constexpr GridColumn dutiableColumns[] = {{.column = "PERMIT_NO", .title = "DC_PERMIT_NO_DISPLAYLABEL", .maxLength = 14}};
 constexpr GridColumn equipmentColumns[] = {
     {.column = "CONTAINER_NO", .title = "EQ_CONTAINER_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},
     {.column = "WAGON_NO", .title = "EQ_WAGON_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},

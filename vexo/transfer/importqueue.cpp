@@ -11,16 +11,15 @@
 #include <QElapsedTimer>
 #include <QScopeGuard>
 
+#include <csignal>
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace {
 
 const Texts texts("vexo_import.lng");
 
 constexpr int longestPath = 255, longestRemark = 64000;
-
-bool liesInImportFolder(const QString &file)
-{
-    return !ImportPath.isEmpty() && QFileInfo(file).absoluteDir() == QDir(ImportPath);
-}
 
 // Rows of files that this workstation can see.
 QList<Row> ownRows(const Where &where)
@@ -80,6 +79,18 @@ void refuseName(const QString &path)
         MessageDlgC(what + "\n\rReason: " + reason, mtError);
 }
 
+// Linux tells it of one's own files on local disks.
+bool isOpenForWriting(const QString &path)
+{
+    const int descriptor = open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0)
+        return false;
+    fcntl(descriptor, F_SETSIG, SIGURG); // whoever opens the file at this moment must not end the program
+    const bool isOpen = fcntl(descriptor, F_SETLEASE, F_RDLCK) < 0 && errno == EAGAIN;
+    close(descriptor); // and with it the lease
+    return isOpen;
+}
+
 }
 
 bool isUnattended()
@@ -97,6 +108,8 @@ Lock importLock(const QString &file)
 
 bool isBeingWritten(const QFileInfo &file)
 {
+    if (isOpenForWriting(file.filePath()))
+        return true;
     QFile content(file.filePath());
     if (content.open(QIODevice::ReadOnly)) {
         content.seek(qMax<qint64>(0, content.size() - 200));

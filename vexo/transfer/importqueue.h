@@ -10,7 +10,7 @@ bool isImportRunning(); // in this process
 
 // Held while a file is imported, so that workstations which share the folder don't meet.
 Lock importLock(const QString &file);
-bool isBeingWritten(const QFileInfo &file); // it has no end yet, and its writer may still be at it
+bool isBeingWritten(const QFileInfo &file); // someone has it open, or it has no end yet and may still grow
 
 // The row of a file that failed says why, and names what remains: the file in the error folder, the name of an imported
 // one, or the file itself when it could not be taken away. The latter's row keeps it from being taken up again.

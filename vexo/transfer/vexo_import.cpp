@@ -32,7 +32,8 @@ class Run
 public:
     Run(const QString &file, const QString &user, bool sign) : m_file(file), m_user(user), m_sign(sign) { }
 
-    enum class Outcome { Done, Failed, NotNow }; // NotNow: another workstation has it, or its writer
+    // NotNow: another workstation has it, or its writer. PutOff: what it needs is away, so it waits for the next run.
+    enum class Outcome { Done, Failed, NotNow, PutOff };
     Outcome start(const Progress &progress);
     const QString &umr() const { return m_umr; }
     const QString &reason() const { return m_reason; }
@@ -106,6 +107,8 @@ void Run::validate()
     ValidationResult verdict;
     try {
         verdict = importSteps.validate(m_umr);
+    } catch (const Outage &) {
+        throw;
     } catch (const std::exception &error) {
         verdict = {.failure = QString::fromUtf8(error.what())};
         report(texts.log("SYS_VALIDATE_FAIL", m_umr, verdict.failure), "OPERATION");
@@ -189,6 +192,13 @@ Run::Outcome Run::start(const Progress &progress)
             validate();
         if (m_reason.isEmpty() && m_sign)
             sign();
+    } catch (const Outage &outage) {
+        fail(outage.text());
+        try {
+            updateData("IMPORT_Q", {{"STATUS", importWaiting}}, {{"FLATFILE", m_file}});
+        } catch (const Error &) { // then the next look into the folder finds it half done
+        }
+        return Outcome::PutOff;
     } catch (const std::exception &error) {
         fail(QString::fromUtf8(error.what()));
     }
@@ -258,28 +268,38 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
 {
     if (ImportPath.isEmpty() || !QDir(ImportPath).exists())
         throw Error(texts("NO_FOLDER", ImportPath));
-    // A file that is just being copied in belongs to this run.
-    const QDir folder(ImportPath);
-    const auto isUnfinished = [&] {
-        const QFileInfoList files = folder.entryInfoList({"*.xml"}, QDir::Files);
-        return std::any_of(files.begin(), files.end(), isBeingWritten);
-    };
-    for (const QDeadlineTimer patience(10min); isUnfinished() && !patience.hasExpired();)
-        QThread::msleep(200);
-    UpdateImportQ();
-
     const bool sign = sameText(Host::instance().data->parameter("AUTOMATION", "AUTOSIGN"), "TRUE");
+    const auto tell = [&](const QString &file, const QString &result) {
+        print((QFileInfo(file).fileName() + ": " + result).simplified());
+    };
     bool allWell = true;
-    for (const Row row : selectRows(
-             "IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting}), "PREPARE_DATE, FLATFILE")) {
-        Run run(row.text("FLATFILE"), aVexo_common->GetUsrID(), sign);
-        const Run::Outcome outcome = run.start({});
-        if (outcome == Run::Outcome::NotNow)
-            continue;
-        const bool well = outcome == Run::Outcome::Done;
-        allWell &= well;
-        const QString result = well ? run.umr() : faultsOf(run.reason()).join(" ");
-        print((QFileInfo(row.text("FLATFILE")).fileName() + ": " + result).simplified());
+    QSet<QString> putOff;
+    // A file that is just being copied in belongs to this run.
+    for (const QDeadlineTimer patience(10min);; QThread::msleep(200)) {
+        UpdateImportQ();
+        for (const Row row : selectRows("IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting}),
+                 "PREPARE_DATE, FLATFILE")) {
+            const QString file = row.text("FLATFILE");
+            if (putOff.contains(file))
+                continue;
+            Run run(file, aVexo_common->GetUsrID(), sign);
+            const Run::Outcome outcome = run.start({});
+            if (outcome == Run::Outcome::NotNow)
+                continue;
+            allWell &= outcome == Run::Outcome::Done;
+            if (outcome == Run::Outcome::PutOff) {
+                putOff << file;
+                tell(file, texts("PUT_OFF", run.reason()));
+            } else {
+                tell(file, outcome == Run::Outcome::Done ? run.umr() : faultsOf(run.reason()).join(" "));
+            }
+        }
+        QFileInfoList unfinished = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files);
+        unfinished.removeIf([](const QFileInfo &file) { return !isBeingWritten(file); });
+        if (unfinished.isEmpty() || patience.hasExpired()) {
+            for (const QFileInfo &file : unfinished)
+                tell(file.fileName(), texts("STILL_WRITTEN"));
+            return allWell;
+        }
     }
-    return allWell;
 }

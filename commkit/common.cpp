@@ -5,7 +5,9 @@
 #include <QDir>
 #include <QFile>
 #include <QSaveFile>
+
 #include <cmath>
+#include <sys/stat.h>
 
 QString ServerPath, ServerBasePath, LocalPath, WorkPath, Local_Version, CompuName, oVRA_SQAID, sSMTPHost;
 bool IsGateway = false;
@@ -197,6 +199,27 @@ QString MyTextOutOrgText(const QString &marked)
     return text;
 }
 
+void shareWithGroup(const QString &path)
+{
+    struct stat around, own;
+    const QByteArray name = QFile::encodeName(path), folder = QFile::encodeName(QFileInfo(path).path());
+    if (stat(folder.constData(), &around) == 0 && stat(name.constData(), &own) == 0)
+        chmod(name.constData(), around.st_mode & (S_ISDIR(own.st_mode) ? 02770 : 0660));
+}
+
+bool makeFolder(const QString &path)
+{
+    const QString folder = QDir::cleanPath(path);
+    if (QFileInfo(folder).isDir())
+        return true;
+    if (!makeFolder(QFileInfo(folder).path()))
+        return false;
+    if (!QDir().mkdir(folder))
+        return QFileInfo(folder).isDir(); // another program was first
+    shareWithGroup(folder);
+    return true;
+}
+
 QString saveFile(const QString &path, const QByteArray &content, QFile::Permissions permissions)
 {
     QSaveFile file(path);
@@ -210,7 +233,7 @@ QString saveFile(const QString &path, const QByteArray &content, QFile::Permissi
 // In base 36: month, day, hour, the second of the hour in three digits, the try in two.
 QString GetTemporaryFile(const QString &folder, const QString &extension)
 {
-    QDir().mkpath(folder);
+    makeFolder(folder);
     const QDir place(folder);
     for (int attempt = 1; attempt <= 1001; ++attempt) {
         const QDateTime now = QDateTime::currentDateTime();

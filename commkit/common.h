@@ -94,6 +94,10 @@ QString ExplorerBtnToString(Commands commands); // "OPEN;PRINT;..."
 QDateTime CurrentDT(); // now, in whole seconds
 QString MyTextOutOrgText(const QString &marked); // without its colour and style tags in braces
 
+// Makes the folder and those above it. What is made in a shared folder belongs to all who share it: its group may do there
+// what it may do in the folder, and nobody else anything.
+bool makeFolder(const QString &path);
+void shareWithGroup(const QString &path); // a new file or folder
 // Writes the file whole, or leaves what was there and returns the reason.
 QString saveFile(const QString &path, const QByteArray &content, QFile::Permissions permissions = {});
 // Creates an empty file named after the moment and returns its path. Two workstations never get the same one.

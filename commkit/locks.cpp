@@ -25,6 +25,8 @@ struct Lock::File
 
 namespace {
 
+const QString maintenance = "_ovra"; // a name for people to type: it keeps its small letters
+
 QHash<QString, std::weak_ptr<void>> &heldHere()
 {
     static QHash<QString, std::weak_ptr<void>> locks;
@@ -36,10 +38,10 @@ QHash<QString, std::weak_ptr<void>> &heldHere()
 bool Lock::File::take()
 {
     const QByteArray name = QFile::encodeName(path);
-    descriptor = open(name.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0664);
+    descriptor = open(name.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0660);
     if (descriptor < 0)
         return false;
-    fchmod(descriptor, 0664); // one that is left behind must open for every user of the folder
+    fchmod(descriptor, 0660); // one that is left behind must open for every user of the folder
     struct stat mine = {}, there = {};
     // The holder may have removed the file between our opening and our locking it: then this is no lock.
     if (flock(descriptor, LOCK_EX | LOCK_NB) == 0 && fstat(descriptor, &mine) == 0 && stat(name.constData(), &there) == 0
@@ -61,6 +63,8 @@ Lock::File::~File()
 // Names hold keys that were typed or came from outside; what isn't a letter, digit, "_" or "-" is written as its code.
 QString lockFilePath(const QString &name)
 {
+    if (name == maintenance)
+        return ServerBasePath + "Temp/" + name + ".lck";
     QString file;
     for (const QChar c : name.toUpper()) {
         if ((c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '-')
@@ -79,7 +83,7 @@ Lock Lock::take(const QString &name, int tries)
         lock.m_file = std::static_pointer_cast<File>(held);
         return lock;
     }
-    QDir().mkpath(ServerBasePath + "Temp");
+    makeFolder(ServerBasePath + "Temp");
     auto file = std::make_shared<File>();
     file->path = path;
     const bool window = qobject_cast<QGuiApplication *>(QCoreApplication::instance());
@@ -114,6 +118,19 @@ void DeleteLockFile(const QString &name)
 {
     if (QFile::exists(lockFilePath(name)))
         Lock::take(name, 1); // its end removes the file
+}
+
+bool isClosedForService()
+{
+    const QString marker = lockFilePath(maintenance);
+    const int descriptor = open(QFile::encodeName(marker).constData(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0)
+        return false;
+    const bool isHeld = flock(descriptor, LOCK_SH | LOCK_NB) < 0;
+    if (!isHeld)
+        QFile::remove(marker); // left over
+    close(descriptor);
+    return isHeld;
 }
 
 int MultiUsersExist()

@@ -31,3 +31,5 @@ void ResetConcurrentRight(Lock &lock);
 void DeleteLockFile(const QString &name); // leaves a held lock alone
 int MultiUsersExist(); // removes stale files and returns how many locks others hold
 QString lockFilePath(const QString &name);
+// Whoever maintains the system keeps users out by holding Temp/_ovra.lck: flock Temp/_ovra.lck COMMAND
+bool isClosedForService();

@@ -61,6 +61,8 @@ auto *bytesOf(const QByteArray &array)
 
 QString hashPassword(const QString &password)
 {
+    if (password.trimmed().size() > longestPassword)
+        throw Error(Texts("common.lng")("MSG_LONG_PASSWORD", longestPassword));
     const QByteArray salt = randomBytes(16);
     return QStringLiteral("scrypt$16384$8$1$%1$%2")
         .arg(QString::fromLatin1(salt.toBase64()), QString::fromLatin1(scrypt(password, salt, 16384, 8, 1).toBase64()));
@@ -117,12 +119,11 @@ void setKeyFile(const QString &path)
     keyPath = path;
 }
 
-bool createKeyFile(const QString &path)
+void createKeyFile()
 {
-    if (QFile::exists(path))
-        return false;
-    if (const QString reason = saveFile(path, randomBytes(32), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup);
+    if (QFile::exists(keyPath))
+        return;
+    if (const QString reason = saveFile(keyPath, randomBytes(32), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup);
         !reason.isEmpty())
-        throw Error(QStringLiteral("The key file %1 can't be written: %2").arg(path, reason));
-    return true;
+        throw Error(QStringLiteral("The key file %1 can't be written: %2").arg(keyPath, reason));
 }

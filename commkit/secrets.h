@@ -3,7 +3,8 @@
 
 #include <QString>
 
-// Trimmed and upper-cased first, as the login does.
+// Trimmed and upper-cased first, as the login does. Throws Error for one that is longer than a login takes.
+constexpr int longestPassword = 50;
 QString hashPassword(const QString &password);
 bool verifyPassword(const QString &password, const QString &hash);
 
@@ -13,4 +14,4 @@ QString Decrypt(const QString &text);
 
 // The key file: 32 random bytes, readable by the program's group. Set its path before the first use.
 void setKeyFile(const QString &path);
-bool createKeyFile(const QString &path); // false when there is one already
+void createKeyFile(); // unless there is one

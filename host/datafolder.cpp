@@ -15,8 +15,6 @@
 #include <QStandardPaths>
 #include <QSysInfo>
 
-#include <sys/stat.h>
-
 namespace {
 
 const Texts texts("ovra.lng");
@@ -31,10 +29,14 @@ TSectionList readSettings(const QString &file)
     return TSectionList(QString::fromUtf8(settings.readAll()));
 }
 
-// A value that setup has encrypted, or one that was typed in.
+constexpr QLatin1String encrypted("encrypted:");
+
+// A value that was encrypted, or one that was typed in.
 QString clearText(const QString &value)
 {
-    try {
+    if (value.startsWith(encrypted))
+        return Decrypt(value.mid(encrypted.size()));
+    try { // without that mark until version 1.0
         return value.isEmpty() ? QString() : Decrypt(value);
     } catch (const Error &) {
         return value;
@@ -51,32 +53,46 @@ QString dataVersion()
     return QString::fromLatin1(hash.result().toHex().left(16));
 }
 
-// What is new in a folder belongs to those who share the folder: its group may write where it may write there.
-void shareLike(const QString &folder, const QString &path)
+void openDatabase(const QString &file, const QString &settings)
 {
-    struct stat around, own;
-    const QByteArray name = QFile::encodeName(path);
-    if (stat(QFile::encodeName(folder).constData(), &around) == 0 && stat(name.constData(), &own) == 0)
-        chmod(name.constData(), S_ISDIR(own.st_mode) ? around.st_mode & 07777 : around.st_mode & 0666);
-}
-
-void openDatabase(const QDir &folder, const QString &settings)
-{
-    const QString file = folder.filePath("ovra.db");
     const auto server = serverSettings(settings);
     try {
         if (server)
             return Connection::instance().openServer(*server);
+        const Lock alone = Lock::take("_SETUP"); // a database can't be begun twice at once
         if (QFile empty(file); empty.open(QIODevice::WriteOnly | QIODevice::NewOnly))
-            shareLike(folder.path(), file);
+            shareWithGroup(file);
         Connection::instance().openFile(file);
     } catch (const Error &error) {
-        throw Error(
-            (server ? QStringLiteral("The database %1 on %2 can't be opened. Check section DB of %3.\n%4")
-                          .arg(server->database, server->host, settings)
-                    : QStringLiteral("The database %1 can't be opened. If it is damaged, put back a copy of it.\n%2").arg(file))
-                .arg(error.text()));
+        const bool isOutage = dynamic_cast<const Outage *>(&error);
+        const QString advice = server ? texts("ERR_SERVER", server->database, server->host, settings)
+            : isOutage                ? texts("ERR_DATABASE_BUSY", file)
+                                      : texts("ERR_DATABASE", file);
+        throw Error(advice + "\n" + error.text());
     }
+}
+
+bool hasTables()
+{
+    try {
+        return countRows("SYSTEM_PARAM") >= 0;
+    } catch (const Outage &) {
+        throw;
+    } catch (const Error &) {
+        return false;
+    }
+}
+
+// A new folder has neither tables nor a key, or only a key when its database server was chosen later. Else something is lost.
+void refuseLoss(const QString &database, const QString &key)
+{
+    const bool isServer = Connection::instance().isServer();
+    const auto isSound = [&] { return hasTables() ? QFile::exists(key) : isServer || !QFile::exists(key); };
+    if (isSound())
+        return;
+    const Transaction others; // a program that sets the folder up at this moment brings both
+    if (!isSound())
+        throw Error(QFile::exists(key) ? texts("ERR_DATABASE_LOST", database) : texts("ERR_KEY_LOST", key));
 }
 
 }
@@ -86,7 +102,7 @@ QString usualDataFolder()
     return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/ovra";
 }
 
-void openDataFolder(const QString &path)
+void openDataFolder(const QString &path, bool renew)
 {
     const QDir folder(QDir(path).absolutePath());
     if (!folder.exists() && folder.mkpath(".")) // password hashes and cargo are nobody else's business
@@ -96,21 +112,20 @@ void openDataFolder(const QString &path)
         throw Error(QStringLiteral("The data folder %1 can't be written to. Ask for write access to it and all in it.")
                         .arg(folder.path()));
     for (const char *part : {"Lang", "Temp", "Work", "Import", "Import/Failed", "Export"})
-        if (!folder.exists(part) && folder.mkdir(part))
-            shareLike(folder.path(), folder.filePath(part));
+        makeFolder(folder.filePath(part));
     ServerPath = ServerBasePath = LocalPath = folder.path() + "/";
     WorkPath = folder.filePath("Work/");
     CompuName = QSysInfo::machineHostName();
 
     const QString settings = folder.filePath("dbsvr.ini");
     const QString key = folder.filePath(readSettings(settings).ReadString("SECURITY", "Key file", "ovra.key"));
-    if (!QFile::exists(key)) {
-        const Lock alone = Lock::take("_SETUP"); // of two workstations only one may bring its key
-        createKeyFile(key);
-    }
     setKeyFile(key);
-
-    openDatabase(folder, settings);
+    if (QFile::exists(key))
+        protectServerSettings(settings);
+    const QString database = folder.filePath("ovra.db");
+    openDatabase(database, settings);
+    if (!renew)
+        refuseLoss(database, key);
 }
 
 std::optional<Connection::Server> serverSettings(const QString &file)
@@ -134,9 +149,9 @@ void protectServerSettings(const QString &file)
 {
     TSectionList settings = readSettings(file);
     const QString password = settings.ReadString("DB", "Password", {}).trimmed();
-    if (password.isEmpty() || clearText(password) != password)
+    if (password.isEmpty() || password.startsWith(encrypted))
         return;
-    settings.WriteString("DB", "Password", Encrypt(password));
+    settings.WriteString("DB", "Password", encrypted + Encrypt(clearText(password)));
     if (!saveFile(file, settings.text().toUtf8(), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup).isEmpty())
         throw Error(QStringLiteral("%1 can't be written, so its password stays readable.").arg(file));
 }
@@ -146,17 +161,15 @@ int setUpDatabase()
     Transaction t; // another workstation that starts meanwhile waits for its end
     const int added = createSchema(Connection::instance()) + insertSeed(seedFiles());
     HostData().setParameter("SYSTEM", "DATA_VERSION", dataVersion());
+    createKeyFile();
+    protectServerSettings(ServerBasePath + "dbsvr.ini");
     t.commit();
     return added;
 }
 
 bool isUpToDate()
 {
-    try {
-        return HostData().parameter("SYSTEM", "DATA_VERSION") == dataVersion();
-    } catch (const Error &) {
-        return false; // no tables yet
-    }
+    return hasTables() && HostData().parameter("SYSTEM", "DATA_VERSION") == dataVersion();
 }
 
 bool hasUsers()

@@ -7,20 +7,22 @@
 
 QString usualDataFolder(); // ~/.local/share/ovra
 
-// Sets the paths that every module reads and opens the folder's database, making what is missing:
+// Sets the paths that every module reads and opens the folder's database, making what a new folder lacks. One that has lost
+// its database or its key file isn't new: without `renew` it is left alone, and the Error says what to put back.
 //   ovra.db      the embedded database, unless dbsvr.ini names a server
 //   dbsvr.ini    section DB: "IP address", "Port", "User", "Password", "Database"; section SECURITY: "Key file"
 //   ovra.key     encrypts the passwords that must be read back, unless "Key file" names another one
 //   Lang/ Temp/ Work/  a site's own texts, locks, and messages while they are built
 //   Import/ Export/    manifest files, unless the table SERVICES names other folders
-void openDataFolder(const QString &path);
+void openDataFolder(const QString &path, bool renew = false);
 
-// The server of a dbsvr.ini; none when it has no section DB. Its values may stand there in the clear:
-// protectServerSettings() encrypts the password and leaves the file to its owner and group.
+// The server of a dbsvr.ini; none when it has no section DB. A password that was typed into it is encrypted at the next start:
+// protectServerSettings() does so and leaves the file to its owner and group.
 std::optional<Connection::Server> serverSettings(const QString &file);
 void protectServerSettings(const QString &file);
 
-// Creates or extends the tables and inserts the seed rows that are missing. Returns how much was added.
+// Creates or extends the tables, inserts the seed rows that are missing, and makes the key file of a new folder. Returns how
+// much was added.
 int setUpDatabase();
 bool isUpToDate(); // the database has all that this program brings
 

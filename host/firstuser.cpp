@@ -2,6 +2,7 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/guard.h"
+#include "commkit/secrets.h"
 #include "host/datafolder.h"
 
 #include <QDialog>
@@ -24,7 +25,7 @@ Login askFirstUser()
     const auto field = [&](const char *name, const char *label) {
         auto *edit = new QLineEdit;
         edit->setObjectName(name);
-        edit->setMaxLength(50);
+        edit->setMaxLength(longestPassword);
         auto *caption = new QLabel;
         caption->setObjectName(label);
         caption->setBuddy(edit);

@@ -1,6 +1,7 @@
 #include "host/program.h"
 #include "commkit/common.h"
 #include "commkit/guard.h"
+#include "commkit/locks.h"
 #include "commkit/secrets.h"
 #include "host/datafolder.h"
 #include "host/datamanager.h"
@@ -19,6 +20,7 @@
 
 #include <iostream>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -93,9 +95,8 @@ void createFirstUser()
 
 int setUp(const QString &folder, bool demo, const QStringList &files)
 {
-    protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
-    Encrypt("-"); // a damaged key file shows now, not when a message must be signed
     const int added = setUpDatabase();
+    Encrypt("-"); // a damaged key file shows now, not when a message must be signed
     if (demo)
         fillDemo();
     for (const QString &file : files)
@@ -109,10 +110,15 @@ int setUp(const QString &folder, bool demo, const QStringList &files)
     return 0;
 }
 
-int install(const QString &, bool, const QStringList &arguments)
+void bringUpToDate()
 {
     if (!isUpToDate())
         setUpDatabase();
+}
+
+int install(const QString &, bool, const QStringList &arguments)
+{
+    bringUpToDate();
     const auto passPhrase = [] { return ask("Pass phrase of the key: ", true); };
     std::cout << qPrintable(installKeyFile(arguments.value(0), arguments.value(1), passPhrase)) << "\n";
     return 0;
@@ -126,14 +132,6 @@ bool logIn(const Login &login)
         arguments << login.user << login.password;
     callService("ProfileMgr", arguments);
     return done;
-}
-
-void bringUpToDate(const QString &folder)
-{
-    if (isUpToDate())
-        return;
-    protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
-    setUpDatabase();
 }
 
 // What modules find at hand as long as the program runs.
@@ -158,9 +156,11 @@ private:
 };
 
 // The import folder's files, for a scheduled job.
-int importFiles(const QString &folder, bool, const QStringList &)
+int importFiles(const QString &, bool, const QStringList &)
 {
-    bringUpToDate(folder);
+    if (isClosedForService())
+        throw Error(Texts("login.lng")("MSG_OUT_SERVICE"));
+    bringUpToDate();
     const Services services;
     messageResponder = [](const QString &message, TMsgDlgButtons) {
         std::cerr << "ovra: " << qPrintable(message) << "\n";
@@ -175,9 +175,9 @@ int importFiles(const QString &folder, bool, const QStringList &)
     return success ? 0 : 1;
 }
 
-int runWindows(const QString &folder, bool demo)
+int runWindows(bool demo)
 {
-    bringUpToDate(folder);
+    bringUpToDate();
     const Services services;
     Login login = loginFromEnvironment();
     if (demo) {
@@ -228,6 +228,7 @@ int runProgram(int argc, char **argv)
 {
     const rlimit none {0, 0}; // a core file would hold keys and pass phrases
     setrlimit(RLIMIT_CORE, &none);
+    umask(umask(0) | 07); // password hashes and cargo are nobody else's business
     QCoreApplication::setOrganizationName("ovra");
     QCoreApplication::setApplicationName("ovra");
     QCoreApplication::setApplicationVersion("1.0");
@@ -276,8 +277,8 @@ int runProgram(int argc, char **argv)
             throw Error("--home needs the name of a folder.");
         const bool demo = parser.isSet("demo");
         const QString folder = parser.isSet("home") ? parser.value("home") : demo ? demoFolder() : usualDataFolder();
-        openDataFolder(folder);
-        return name.isEmpty() ? runWindows(folder, demo) : command->run(folder, demo, arguments);
+        openDataFolder(folder, name == "setup");
+        return name.isEmpty() ? runWindows(demo) : command->run(folder, demo, arguments);
     } catch (const Error &error) {
         std::cerr << "ovra: " << error.what() << "\n";
         if (!onTerminal)

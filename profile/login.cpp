@@ -2,6 +2,7 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/secrets.h"
 #include "platform/ui/binding.h"
 
 #include <QCheckBox>
@@ -26,15 +27,9 @@ QLineEdit *upperCaseEdit(const char *name, QWidget *parent)
 {
     auto *edit = new QLineEdit(parent);
     edit->setObjectName(name);
-    edit->setMaxLength(50);
+    edit->setMaxLength(longestPassword);
     typeCapitals(edit);
     return edit;
-}
-
-// Whoever maintains the system holds this file open to keep users out; a left-over one is removed.
-bool isClosedForService()
-{
-    return QFile::exists(lockFilePath("_ovra")) && !Lock::take("_ovra", 1);
 }
 
 }

@@ -100,7 +100,7 @@ bool liesInImportFolder(const QString &path)
 bool moveToErrorFolder(const QString &path)
 {
     const QString target = failedFilePath(path);
-    if (target.isEmpty() || !QDir().mkpath(QFileInfo(target).path()))
+    if (target.isEmpty() || !makeFolder(QFileInfo(target).path()))
         return false;
     if (QFileInfo(target) == QFileInfo(path))
         return true;

@@ -4,7 +4,6 @@
 #include "host/security/openssl.h"
 #include "platform/data/routines.h"
 
-#include <QDir>
 #include <QFile>
 
 namespace {
@@ -13,7 +12,7 @@ const Texts texts("security.lng");
 
 void writeFile(const QString &name, const QByteArray &content)
 {
-    QDir().mkpath(KeyStore::folder());
+    makeFolder(KeyStore::folder());
     const QString file = KeyStore::folder() + name;
     if (const QString reason = saveFile(file, content, QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup);
         !reason.isEmpty())
@@ -94,6 +93,7 @@ KeyEntry installSigningKey(const QByteArray &pkcs12, const QString &passPhrase, 
     const std::optional<KeyPair> pair = readKey(pkcs12, passPhrase);
     if (!pair)
         throw Error(texts("ERR_PASS_PHRASE"));
+    requireSigningKey(*pair);
     return enter(pair->certificate.get(), "SIGN", company, pkcs12, ".p12");
 }
 

@@ -113,6 +113,15 @@ QByteArray header(const char *name, QString value)
 
 }
 
+void requireSigningKey(const KeyPair &pair)
+{
+    // The customs service reads signatures of this size only.
+    if (EVP_PKEY_get_base_id(pair.key.get()) != EVP_PKEY_RSA || EVP_PKEY_get_bits(pair.key.get()) != 2048)
+        throw Error(texts("ERR_KEY_KIND"));
+    if (X509_cmp_current_time(X509_get0_notAfter(pair.certificate.get())) < 0)
+        throw Error(texts("ERR_EXPIRED"));
+}
+
 QString KeyStore::folder()
 {
     return ServerBasePath + "Keys/";
@@ -134,11 +143,7 @@ std::unique_ptr<OpenedKey> KeyStore::open(const KeyEntry &key, const QString &pa
     std::optional<KeyPair> file = openFile(key, passPhrase);
     if (!file)
         throw Error(texts("ERR_PASS_PHRASE"));
-    // The customs service reads signatures of this size only.
-    if (EVP_PKEY_get_base_id(file->key.get()) != EVP_PKEY_RSA || EVP_PKEY_get_bits(file->key.get()) != 2048)
-        throw Error(texts("ERR_KEY_KIND"));
-    if (X509_cmp_current_time(X509_get0_notAfter(file->certificate.get())) < 0)
-        throw Error(texts("ERR_EXPIRED"));
+    requireSigningKey(*file);
     if (X509_cmp_current_time(X509_get0_notBefore(file->certificate.get())) > 0)
         throw Error(texts("ERR_NOT_YET_VALID"));
     return std::make_unique<RsaKey>(std::move(file->key), file->certificate.get());

@@ -3,6 +3,10 @@
 
 #include "platform/service/security.h"
 
+struct KeyPair;
+// Throws Error for a key that customs will never accept a signature from.
+void requireSigningKey(const KeyPair &pair);
+
 class KeyStore : public SecurityManager
 {
 public:

@@ -102,8 +102,8 @@ TEST_F(KeyStoreTest, ReceiversThatCannotBeTrustedAreRefused)
 TEST_F(KeyStoreTest, OnlySoundKeysOpen)
 {
     KeyIssuer issuer;
-    const KeyEntry expired = issuer.signingKey("ACME", "Ann", "p", -1), damaged = issuer.signingKey("ACME", "Bob", "p");
-    EXPECT_TRUE(errorOf([&] { store.open(expired, "p"); }).contains("expired"));
+    EXPECT_TRUE(errorOf([&] { issuer.signingKey("ACME", "Ann", "p", -1); }).contains("expired"));
+    const KeyEntry damaged = issuer.signingKey("ACME", "Bob", "p");
     write(fileOf(damaged.subject), "no key");
     EXPECT_TRUE(errorOf([&] { store.open(damaged, "p"); }).contains("damaged"));
     // A row can't lead out of the key folder.
@@ -135,6 +135,9 @@ TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
     EXPECT_EQ(install("ann.p12", "ACME", "q"), "The pass phrase is wrong.");
     EXPECT_TRUE(install("ann.p12", "ACM").contains("no company profile"));
     EXPECT_TRUE(install("ca.key", "ACME").contains("damaged"));
+    make("req -x509 -newkey rsa:3072 -nodes -keyout in/long.key -out in/long.pem -subj /CN=long");
+    make("pkcs12 -export -legacy -inkey in/long.key -in in/long.pem -out in/long.p12 -passout pass:p");
+    EXPECT_TRUE(install("long.p12", "ACME").contains("2048-bit"));
     for (int again = 0; again < 2; ++again) {
         EXPECT_EQ(install("ann.p12", "acme"), "");
         EXPECT_EQ(install("customs.der", ""), "");

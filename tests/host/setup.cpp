@@ -1,4 +1,5 @@
 #include "commkit/common.h"
+#include "commkit/locks.h"
 #include "commkit/secrets.h"
 #include "host/datafolder.h"
 #include "host/demo.h"
@@ -10,6 +11,9 @@
 
 #include <QDir>
 #include <QFile>
+#include <QProcess>
+
+#include <sys/stat.h>
 
 using Installation = DatabaseTest;
 
@@ -70,6 +74,77 @@ TEST_F(Installation, AnEmptyFolderBecomesAnInstallation)
     openDataFolder(home);
     EXPECT_TRUE(hasUsers() && isUpToDate());
     EXPECT_FALSE((QFile::permissions(home + "/ovra.key") | QFile::permissions(home)) & QFile::ReadOther);
+}
+
+// What is missing from a folder that was in use can't be made anew.
+TEST_F(Installation, AFolderThatLostSomethingIsNamedAndLeftAlone)
+{
+    const QString home = folder.filePath("home");
+    QDir().mkdir(home); // as a user makes it: others may look inside
+    ASSERT_EQ(chmod(qPrintable(home), 0755), 0);
+    const auto start = [&](bool renew = false) {
+        Connection::instance().close();
+        try {
+            openDataFolder(home, renew);
+            return QString("ready");
+        } catch (const Error &error) {
+            return error.text().section(':', 0, 0);
+        }
+    };
+    EXPECT_EQ(start(), "ready");
+    setUpDatabase();
+    EXPECT_EQ(start(), "ready");
+    EXPECT_FALSE(QFile::permissions(home + "/ovra.db") & QFile::ReadOther);
+    EXPECT_FALSE(QFile::permissions(home + "/Work") & QFile::ReadOther);
+
+    const QString key = home + "/ovra.key", kept = key + ".kept";
+    ASSERT_TRUE(QFile::rename(key, kept));
+    EXPECT_TRUE(start().startsWith("This data folder has lost its key file"));
+    EXPECT_FALSE(QFile::exists(key));
+    EXPECT_EQ(start(true), "ready");
+    ASSERT_TRUE(QFile::rename(kept, key));
+
+    Connection::instance().close();
+    ASSERT_TRUE(QFile::resize(home + "/ovra.db", 0));
+    EXPECT_EQ(start(), "This data folder has lost its database");
+    ASSERT_TRUE(QFile::remove(home + "/ovra.db"));
+    EXPECT_EQ(start(), "This data folder has lost its database");
+    EXPECT_EQ(start(true), "ready");
+}
+
+TEST_F(Installation, SharedFoldersStayShared)
+{
+    const QString shared = folder.filePath("shared");
+    QDir().mkdir(shared);
+    ASSERT_EQ(chmod(qPrintable(shared), 02775), 0);
+    ASSERT_TRUE(makeFolder(shared + "/Import/Failed/20260101/"));
+    for (const char *part : {"/Import", "/Import/Failed/20260101"}) {
+        struct stat made;
+        ASSERT_EQ(stat(qPrintable(shared + part), &made), 0);
+        EXPECT_EQ(made.st_mode & 07777, 02770u) << part;
+    }
+}
+
+TEST_F(Installation, NobodyGetsAPasswordThatNoLoginTakes)
+{
+    EXPECT_THROW(createUser("ANNA", QString(51, 'x')), Error);
+    createUser("ANNA", " " + QString(50, 'x') + " ");
+    EXPECT_TRUE(hasUsers());
+}
+
+TEST_F(Installation, TheMaintenanceMarkerClosesTheSystem)
+{
+    makeFolder(folder.filePath("Temp"));
+    const QString marker = folder.filePath("Temp/_ovra.lck");
+    write(marker, "");
+    QProcess keeper; // as the person does who maintains the system
+    keeper.start("flock", {marker, "sh", "-c", "echo held; read line"});
+    ASSERT_TRUE(keeper.waitForReadyRead());
+    EXPECT_TRUE(isClosedForService());
+    keeper.write("\n");
+    ASSERT_TRUE(keeper.waitForFinished());
+    EXPECT_FALSE(isClosedForService());
+    EXPECT_FALSE(QFile::exists(marker));
 }
 
 TEST_F(Installation, TheServerFileKeepsItsPasswordEncrypted)

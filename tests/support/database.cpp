@@ -71,8 +71,8 @@ DatabaseTest::DatabaseTest()
     ServerBasePath = ServerPath = LocalPath = qEnvironmentVariable("OVRA_TEST_FOLDER", folder.path() + "/");
     WorkPath = folder.path() + "/Work/";
     gsUserLang = gsSysLang = "en";
-    createKeyFile(folder.filePath("ovra.key"));
     setKeyFile(folder.filePath("ovra.key"));
+    createKeyFile();
     Host::instance() = {};
     Host::instance().data = &data;
 }

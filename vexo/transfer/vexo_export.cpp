@@ -168,7 +168,7 @@ void TfrmVexo_Export::ProcessExport()
     setState(State::Exporting);
     int exported = 0, failed = 0;
     QStringList problems;
-    const bool hasFolder = !ExportPath.isEmpty() && QDir().mkpath(ExportPath);
+    const bool hasFolder = !ExportPath.isEmpty() && makeFolder(ExportPath);
     if (!hasFolder) {
         log(texts.log("LOG_ERR_EXPORT", QString(), ExportPath), false);
         problems << texts("ERR_FOLDER", ExportPath);

@@ -3,9 +3,11 @@
 #include "platform/ui/icons.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QDialog>
 #include <QFontDatabase>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QScreen>
@@ -63,6 +65,17 @@ public:
     bool escapable = false;
 
 protected:
+    // A button answers to its letter without Alt, too: nothing is typed here.
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->matches(QKeySequence::Copy))
+            return QGuiApplication::clipboard()->setText(findChild<QLabel *>("Message")->text());
+        if (!event->modifiers())
+            for (QPushButton *button : findChildren<QPushButton *>())
+                if (QKeySequence::mnemonic(button->text()) == QKeySequence(Qt::ALT | Qt::Key(event->key())))
+                    return button->click();
+        QDialog::keyPressEvent(event);
+    }
     void reject() override
     {
         if (escapable)

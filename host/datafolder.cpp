@@ -160,7 +160,10 @@ int setUpDatabase()
 {
     Transaction t; // another workstation that starts meanwhile waits for its end
     const int added = createSchema(Connection::instance()) + insertSeed(seedFiles());
-    HostData().setParameter("SYSTEM", "DATA_VERSION", dataVersion());
+    HostData host;
+    // Manifests written before there was this parameter name no character set, and no window does.
+    updateData("M_CM", {{"COMM_AGREE", host.parameter("SYSTEM", "COMM_ID")}}, {{"COMM_AGREE", ""}});
+    host.setParameter("SYSTEM", "DATA_VERSION", dataVersion());
     createKeyFile();
     protectServerSettings(ServerBasePath + "dbsvr.ini");
     t.commit();

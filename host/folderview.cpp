@@ -4,7 +4,7 @@
 #include "commkit/guard.h"
 #include "platform/data/routines.h"
 #include "platform/ui/icons.h"
-#include "vexo_comm/messagetypes.h"
+#include "vexo_comm/vexo_common.h"
 
 #include <QAbstractTableModel>
 #include <QFileInfo>
@@ -196,8 +196,11 @@ void FolderView::open(const QString &folder)
         return refresh();
     m_folder = folder;
     m_title->setText(texts("CAP_" + folder));
-    const bool waits = folder == "IMPORT" && !isSwitchedOn(Host::instance().data->parameter("AUTOMATION", "AUTOIMPORT"));
-    m_empty->setText(waits ? texts("EMPTY_IMPORT_OFF") : texts("EMPTY_" + folder));
+    const bool imports = folder == "IMPORT";
+    const bool waits = imports && !isSwitchedOn(Host::instance().data->parameter("AUTOMATION", "AUTOIMPORT"));
+    m_empty->setText(imports && !QFileInfo(ImportPath).isReadable() ? texts("EMPTY_IMPORT_NONE", ImportPath)
+            : waits                                                 ? texts("EMPTY_IMPORT_OFF")
+                                                                    : texts("EMPTY_" + folder));
     m_model->show(folder);
     for (int i = 0; i < m_model->columns.size(); ++i)
         m_list->setColumnWidth(i, m_model->columns.at(i).width * m_list->fontMetrics().averageCharWidth());

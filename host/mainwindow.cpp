@@ -89,6 +89,9 @@ MainWindow::MainWindow()
     for (const Command command : {Command::Open, Command::Undelete, Command::Delete})
         m_folders->list()->addAction(m_commands.value(int(command)));
     setStatusText(userPane, texts("CAP_USER", sLoginID));
+    auto *version = new QLabel(texts("CAP_VERSION", Local_Version));
+    version->setObjectName("lblVersion");
+    statusBar()->addPermanentWidget(version);
     auto *progress = new QProgressBar;
     progress->setObjectName("prgImport");
     progress->setMaximumWidth(160);

@@ -12,6 +12,7 @@
 #include "host/security/installkeys.h"
 #include "host/security/keystore.h"
 #include "platform/data/records.h"
+#include "platform/data/routines.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -93,14 +94,27 @@ void createFirstUser()
     createUser(user, password);
 }
 
+// Companies are known to customs by this number, and their manifests are numbered by it.
+void checkCompanies()
+{
+    for (const Row company : selectRows("CMPY_C"))
+        if (!ChkFormat(company.text("BRNO"), "99999999-X99"))
+            throw Error(Texts("ovra.lng")("ERR_BRNO", company.text("SID"), company.text("BRNO")));
+}
+
 int setUp(const QString &folder, bool demo, const QStringList &files)
 {
     const int added = setUpDatabase();
     Encrypt("-"); // a damaged key file shows now, not when a message must be signed
     if (demo)
         fillDemo();
-    for (const QString &file : files)
-        writeRecordsFile(file);
+    if (!files.isEmpty()) {
+        Transaction t;
+        for (const QString &file : files)
+            writeRecordsFile(file);
+        checkCompanies();
+        t.commit();
+    }
     if (!hasUsers() && (!demo || loginFromEnvironment().isGiven()))
         createFirstUser();
     std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready";

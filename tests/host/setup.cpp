@@ -39,7 +39,9 @@ TEST_F(Installation, ASecondRunOnlyAddsWhatIsMissing)
     EXPECT_FALSE(isUpToDate());
     EXPECT_GT(setUpDatabase(), 500);
     EXPECT_TRUE(isUpToDate());
+    insertData("M_CM", {{"UMR", "OLD"}});
     EXPECT_EQ(setUpDatabase(), 0);
+    EXPECT_EQ(selectRow("M_CM", {}).text("COMM_AGREE"), "ENG");
 
     updateData("PORT", {{"LOCATION", "Our own name"}}, {{"PORT", "HKHKG"}});
     deleteData("PORT", {{"PORT", "SGSIN"}});

@@ -298,14 +298,6 @@ TEST_F(SigningTest, AFailureLeavesTheMessageAsItWas)
         [&] {
             updateData("EMAILS", {{"CERTDN", receiver}}, customs);
         });
-    failsBy(
-        "sender",
-        [&] {
-            updateData("CMPY_C", {{"EMAIL", ""}}, {});
-        },
-        [&] {
-            updateData("CMPY_C", {{"EMAIL", "a@b"}}, {});
-        });
     EXPECT_EQ(outcomes(sign({message})), QList {int(SignResult::Signed)});
 }
 
@@ -323,6 +315,14 @@ TEST_F(SigningTest, MessagesInUseAreLeftOutAndNoLockRemains)
         sign(messages + QList {manifest("B1", "NOBODY")});
         EXPECT_TRUE(answers.messages().value(0).contains("(NOBODY)"));
         EXPECT_EQ(locked(), 0);
+    }
+    {
+        MessageAnswers answers;
+        updateData("CMPY_C", {{"EMAIL", ""}}, {});
+        EXPECT_EQ(outcomes(sign(messages)), (QList<int>(3, SignResult::Skipped))); // before any pass phrase is asked
+        EXPECT_TRUE(answers.messages().value(0).contains("no e-mail address"));
+        EXPECT_EQ(answers.messages().size(), 1);
+        updateData("CMPY_C", {{"EMAIL", "a@b"}}, {});
     }
     updateData("M_CM", {{"LOCK_USR", "U2;"}}, {{"UMR", "A1"}});
     updateData("M_CM", {{"STATUS", 1}}, {{"UMR", "A2"}}); // changed by someone after it was selected

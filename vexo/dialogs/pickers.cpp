@@ -20,7 +20,7 @@ constexpr Criterion begins(const char *control, const char *caption, const char 
 struct CodeSource
 {
     const char *table, *code, *description;
-    bool personal; // only what the users have chosen for themselves
+    bool personal; // only what the users have chosen for themselves, if they have
     Criterion criteria[2];
     GridColumn columns[2];
 };
@@ -40,7 +40,7 @@ void readCodes(DataSet &rows, const CodeSource &source, const Where &search)
 {
     Where found = search;
     found.isNot(source.code, "");
-    if (source.personal)
+    if (source.personal && countRows(source.table, {{"PERSONALIZED", true}}) > 0)
         found.is("PERSONALIZED", true);
     const Where own = Where({{"LANG_ID", gsUserLang}}).all(found);
     const QString select = QString("SELECT * FROM ") + source.table;

@@ -325,7 +325,7 @@ void TfrmOpenVexoMsg::openSelected()
     const QList<int> rows = wdbgrdOpenFrm->selectedRows();
     if (rows.size() > 1)
         return MessageDlgC(texts("MSG_OPEN_MUTI"), mtInformation), void();
-    if (rows.isEmpty() || !canOpen(messageType()))
+    if (rows.isEmpty())
         return;
     openMessage(wdbgrdOpenFrm->list().key(rows.first()));
     refresh();

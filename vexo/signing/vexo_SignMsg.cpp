@@ -105,12 +105,28 @@ QByteArray signInterchange(const Interchange &interchange, const OpenedKey &key,
     return result;
 }
 
+struct Addresses
+{
+    QString sender, receiver, certificate; // the receiver's, by its name
+};
+
+// What a company's messages need besides a key. Throws Error when it is missing.
+Addresses addressesOf(const QString &company)
+{
+    const QString sender = selectRow("CMPY_C", {{"SID", company}}).text("EMAIL");
+    if (isBlank(sender))
+        throw failure("ERR_SENDER_EMAIL", company);
+    const Row receiver = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}});
+    if (receiver.text("CERTDN").isEmpty())
+        throw failure("ERR_NO_CUSTOMS");
+    return {sender, receiver.text("EMAIL"), receiver.text("CERTDN")};
+}
+
 // Builds, signs, encrypts and files one message; throws Error and leaves it as it was.
 void signMessage(const Entry &entry, const SigningKey &key, const std::function<void()> &step)
 {
-    const QString company = entry.company(), sender = selectRow("CMPY_C", {{"SID", company}}).text("EMAIL");
-    if (isBlank(sender))
-        throw failure("ERR_SENDER_EMAIL");
+    const QString company = entry.company();
+    const Addresses addresses = addressesOf(company);
     const QString reference = GetICRNo(company);
     if (reference.isEmpty())
         throw failure("ERR_GET_ICR");
@@ -130,14 +146,11 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
         step();
         const QByteArray content = signInterchange(interchange, *key.key, debug ? file.chopped(4) : QString());
         step();
-        const Row receiver = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}});
-        if (receiver.text("CERTDN").isEmpty())
-            throw failure("ERR_NO_CUSTOMS");
         writeFile(file,
             Host::instance().security->encrypt(content,
-                {.receiver = receiver.text("CERTDN"),
-                    .from = sender,
-                    .to = receiver.text("EMAIL"),
+                {.receiver = addresses.certificate,
+                    .from = addresses.sender,
+                    .to = addresses.receiver,
                     .subject = mailSubject(entry.message, entry.header),
                     .tag = reference + "." + mailbox(company)}));
         step();
@@ -148,7 +161,7 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
                 .sequence = interchange.sequence,
                 .declared = declared,
                 .signer = certificate.name,
-                .receiver = receiver.text("EMAIL"),
+                .receiver = addresses.receiver,
                 .file = file,
                 .status = entry.header.toInt("STATUS")});
         } catch (const Error &error) {
@@ -202,7 +215,8 @@ std::vector<Entry> collect(QList<SignResult> &results)
     return entries;
 }
 
-// The companies whose keys the run needs; a company without a profile can't sign, and is told to the user.
+// The companies whose keys the run needs. One that lacks something else can't sign: the user hears it before he types a pass
+// phrase.
 QStringList companiesOf(const std::vector<Entry> &entries)
 {
     QStringList companies;
@@ -215,6 +229,8 @@ QStringList companiesOf(const std::vector<Entry> &entries)
             MessageDlgC(texts("MSG_CMPY_INFO_MISS", "(" + problem + ")"), mtInformation);
             return {};
         }
+        if (!guarded([&] { addressesOf(company); }))
+            return {};
         companies << company;
     }
     return companies;

@@ -98,7 +98,7 @@ void TfrmNewManifest::fillCompanies()
             wlkpcmbSID->addItem(id + "  " + company.text("NAME"), id);
     wlkpcmbSID->setCurrentIndex(wlkpcmbSID->count() == 1 ? 0 : -1);
     if (wlkpcmbSID->count() == 0)
-        wlkpcmbSID->setPlaceholderText(texts("CAP_NO_COMPANY"));
+        wlkpcmbSID->setPlaceholderText(texts(countRows("CMPY_C") == 0 ? "CAP_NO_COMPANY" : "CAP_NO_RIGHT"));
 }
 
 void TfrmNewManifest::companyChosen()

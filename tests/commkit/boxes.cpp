@@ -1,0 +1,25 @@
+#include "commkit/CustDialogs.h"
+
+#include <gtest/gtest.h>
+#include <QApplication>
+#include <QClipboard>
+#include <QScopedValueRollback>
+#include <QTest>
+#include <QTimer>
+
+// In the order of the keys: Ctrl+C leaves the box open.
+TEST(MessageBoxes, AnswerToPlainLetters)
+{
+    const QScopedValueRollback shown(messageResponder, {});
+    const auto press = [](QList<Qt::Key> keys) {
+        QTimer::singleShot(0, qApp, [keys] {
+            QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_C, Qt::ControlModifier);
+            for (const Qt::Key key : keys)
+                QTest::keyClick(QApplication::activeModalWidget(), key);
+        });
+        return MessageDlgC("Delete it?", mtConfirmation, mbYesNo);
+    };
+    EXPECT_EQ(press({Qt::Key_X, Qt::Key_N}), mrNo);
+    EXPECT_EQ(press({Qt::Key_Y}), mrYes);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "Delete it?");
+}

@@ -224,9 +224,15 @@ QString saveFile(const QString &path, const QByteArray &content, QFile::Permissi
 {
     QSaveFile file(path);
     file.setDirectWriteFallback(true); // the folder may be read-only
-    // Unbuffered: commit() doesn't notice when the rest of a buffer finds the disk full.
+    // Unbuffered: commit() doesn't notice when the rest of a buffer finds the disk full. Only the write after that says why.
+    const auto write = [&] {
+        qint64 done = 0, more = 1;
+        for (; done < content.size() && more > 0; done += more)
+            more = file.write(content.constData() + done, content.size() - done);
+        return more > 0;
+    };
     const bool saved = file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)
-        && (!permissions || file.setPermissions(permissions)) && file.write(content) == content.size() && file.commit();
+        && (!permissions || file.setPermissions(permissions)) && write() && file.commit();
     return saved ? QString() : file.errorString();
 }
 

@@ -3,8 +3,8 @@
 #include "commkit/secrets.h"
 #include "host/datafolder.h"
 #include "host/security/issuekeys.h"
+#include "platform/data/messagerows.h"
 #include "platform/data/records.h"
-#include "platform/data/routines.h"
 #include "vexo_comm/outline.h"
 
 #include <QDir>
@@ -49,8 +49,11 @@ void fillDemo()
     const QDir data(":/data/demo");
     for (const QString &name : data.entryList({"*.txt"}, QDir::Files, QDir::Name))
         writeRecordsFile(data.filePath(name));
-    for (const Row &manifest : selectRows("M_CM"))
+    for (const Row &manifest : selectRows("M_CM")) {
         BuildManifestTree(manifest.text("UMR"));
+        if (const int before = manifest.toInt("VERSION") - 1; before > 0) // what customs have accepted
+            copyMessages({"M_CM", {{"UMR", manifest.text("UMR")}}}, {}, {.version = before});
+    }
     makeKeys();
     t.commit();
 }

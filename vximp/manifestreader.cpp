@@ -56,6 +56,11 @@ bool isNamed(QStringView name, const char *wanted)
     return name.compare(QLatin1String(wanted), Qt::CaseInsensitive) == 0;
 }
 
+bool hasAttribute(const QXmlStreamAttributes &attributes, const char *wanted)
+{
+    return std::any_of(attributes.begin(), attributes.end(), [&](const auto &one) { return isNamed(one.name(), wanted); });
+}
+
 QVariant flag(const QString &value, const ManifestAttribute &attribute)
 {
     const QString letter = strip(value).toUpper();
@@ -186,6 +191,8 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
         finding("NO_HEADER", {m_file.name});
     else if (!m_submissionGiven && !m_lost)
         finding("HEADER_ATT_SUBMISSIONTYPE", {m_file.name, QStringLiteral("submissionType")});
+    else if (m_findings.isEmpty() && m_file.submissionType == "A" && !m_file.chosen.exists() && !m_file.keys().complete())
+        finding("AMEND_WHICH", {m_file.name});
 }
 
 void Reader::startElement(const QXmlStreamReader &xml)
@@ -274,6 +281,9 @@ void Reader::readElement(const Layout &layout, const QXmlStreamAttributes &attri
     }
     if (element.id == Element::Header)
         checkHeader(attributes);
+    for (const Target &target : layout.targets) // what names a row can't be left out
+        if (target.definition && target.definition->key && !hasAttribute(attributes, target.attribute->name))
+            finding(element.emptyKey, {context(element.id), QString(target.attribute->name)});
     keep(layout);
     if (element.id == Element::Header || element.id == Element::TransportDtls)
         checkMatch();
@@ -465,15 +475,12 @@ void Reader::keep(const Layout &layout)
 void Reader::checkHeader(const QXmlStreamAttributes &attributes)
 {
     Records &manifest = m_file.of("M_CM");
-    bool hasCarrier = false;
-    for (const QXmlStreamAttribute &attribute : attributes) {
-        hasCarrier |= isNamed(attribute.name(), "carrier");
+    for (const QXmlStreamAttribute &attribute : attributes)
         if (isNamed(attribute.name(), "submissionType")) {
             m_file.submissionType = attribute.value().toString().toUpper();
             m_submissionGiven = true;
         }
-    }
-    if (hasCarrier)
+    if (hasAttribute(attributes, "carrier"))
         return;
     // Files of a single sender may leave the carrier out.
     QFile sender(ImportPath + "default.id");

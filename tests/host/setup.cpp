@@ -198,6 +198,11 @@ TEST_F(Installation, TheDemoHasMessagesOfEveryTypeAndValidManifests)
         const ValidationResult result = validateMessage(message.text("MSG_ID"), message.value("ID"));
         EXPECT_TRUE(result.clean) << message.text("MSG_ID").toStdString() << "\n" << result.log().toStdString();
     }
+    for (const char *type : {"EMQR01", "EMDR01", "EMCI01"})
+        for (const Row message : selectRows(messageType(type).table)) {
+            const ValidationResult result = validateMessage(type, MessageKey::of(type, message).values.first());
+            EXPECT_TRUE(result.clean) << type << "\n" << result.log().toStdString();
+        }
     aVexo_common = nullptr;
 
     // A new reference must not be one that the files use.

@@ -377,7 +377,10 @@ TEST_F(SigningTest, WhatChangesMeanwhileIsNotFiled)
 {
     MessageAnswers answers;
     const MessageKey message = manifest("A1");
-    const auto results = sign({message}, "secret", [&](SignDialog &) { updateData("M_CM", {{"STATUS", 1}}, {}); });
+    const auto results = sign({message}, "secret", [&](SignDialog &) {
+        EXPECT_EQ(messageFiles(), QStringList()); // a run that is killed now leaves nothing behind
+        updateData("M_CM", {{"STATUS", 1}}, {});
+    });
     EXPECT_EQ(outcomes(results), QList {int(SignResult::Failed)});
     EXPECT_EQ(countRows("MSG_LOG"), 0);
     EXPECT_EQ(messageFiles(), QStringList());

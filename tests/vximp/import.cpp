@@ -261,6 +261,11 @@ TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)
         {item.arg(" volUnit=\"M3\""), ""},
         {item.arg(" volUnit=\"M\""), "CARGO_ATT_VOLUNIT"},
         {"<Cargo/>", "ELEMENT_PLACE"},
+        {"<Fwdr name=\"A\"/>", "FWDR_ATT_EMPTY"},
+        {"<Cntr sealNo=\"1\"/>", "CNTR_ATT_EMPTY"},
+        {"<Trml tel=\"1\"/>", "TERMINAL_ATT_EMPTY"},
+        {"<Rpse rpseInd=\"Q\"/>", "RPSE_ATT_EMPTY"},
+        {"<Rpse rpseRefNo=\"1\"><RpseDtls content=\"A\"/></Rpse>", "REPSEDTLS_ATT_EMPTY"},
         {header().replace("V12", "V13"), "SECOND_MANIFEST"},
         {"</Manifest><Manifest>", "PARSE_ERR"},
         {"<Manifest/>", "SECOND_MANIFEST"},
@@ -283,6 +288,7 @@ TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)
     data.parameters["VEXO/REJDUPVEXO"] = "true";
     EXPECT_EQ(import(header()).findings.value(0), "FRESH_DUPLICATED");
     EXPECT_EQ(import(header().remove("submissionType=\"F\"")).findings.value(0), "HEADER_ATT_SUBMISSIONTYPE");
+    EXPECT_EQ(import(header({}, "A").remove("manifestRefNo=\"V12\"")).findings.value(0), "AMEND_WHICH");
     EXPECT_EQ(import(header().replace("acme01", "nobody")).findings, QStringList("CANT_GET_UMR"));
 }
 
@@ -327,7 +333,7 @@ TEST_F(ImportTest, HostileFilesAreRefusedClearly)
         {utf8.toUtf8() + "<invoice/>", "NO_HEADER", "no manifest file"},
         {"<?xml version=\"1.0\" encoding=\"ASCII\"?><Manifest><Fwdr name=\"M\xfcller\"/></Manifest>", "PARSE_ERR",
             "name holds characters"},
-        {utf8.toUtf8() + "<Manifest><Rpse><RpseDtls rpseToQryItemNo=\"99999999999999999999\"/></Rpse></Manifest>",
+        {utf8.toUtf8() + "<Manifest><Rpse rpseRefNo=\"1\"><RpseDtls rpseToQryItemNo=\"99999999999999999999\"/></Rpse></Manifest>",
             "REPSEDTLS_ATT_NUMBER", "9 digits"},
         {"<?xml version=\"1.0\" encoding=\"EBCDIC\"?><Manifest/>", "XML_ENCODE_SUPPORT", "EBCDIC"},
         {"", "XML_ENCODE", ""},

@@ -141,18 +141,20 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
             .progress = step,
             .debugFolder = debug ? WorkPath : QString()});
 
-    const QString file = GetTemporaryFile(WorkPath, ".MSG");
+    QString file = debug ? GetTemporaryFile(WorkPath, ".MSG") : QString();
+    step();
+    const QByteArray content = signInterchange(interchange, *key.key, debug ? file.chopped(4) : QString());
+    step();
+    const QByteArray encrypted = Host::instance().security->encrypt(content,
+        {.receiver = addresses.certificate,
+            .from = addresses.sender,
+            .to = addresses.receiver,
+            .subject = mailSubject(entry.message, entry.header),
+            .tag = reference + "." + mailbox(company)});
+    if (!debug) // no sooner: a run that is killed leaves nothing behind
+        file = GetTemporaryFile(WorkPath, ".MSG");
     try {
-        step();
-        const QByteArray content = signInterchange(interchange, *key.key, debug ? file.chopped(4) : QString());
-        step();
-        writeFile(file,
-            Host::instance().security->encrypt(content,
-                {.receiver = addresses.certificate,
-                    .from = addresses.sender,
-                    .to = addresses.receiver,
-                    .subject = mailSubject(entry.message, entry.header),
-                    .tag = reference + "." + mailbox(company)}));
+        writeFile(file, encrypted);
         step();
         try {
             fileInOutbox({.message = entry.message,

@@ -25,7 +25,8 @@ extern QString gsLng_Font;
 extern int gsLng_FontSize;
 extern QString gsDateTimeFormat;
 
-// ---- Texts: <ServerBasePath>Lang/<language>/<unit>.lng, and for keys that it lacks the file that came with the program
+// ---- Texts: <ServerBasePath>Lang/<language>/<unit>.lng, for keys that it lacks the file that came with the program, then
+// the English one
 QString Lang_XLat(const QString &language, const QString &file, const QString &key);
 // Fills %s, %d and their kin; throws Error "<language> <file> <key> entry error!" when they don't fit.
 QString Lang_XLat(const QString &language, const QString &file, const QString &key, const QVariantList &arguments);

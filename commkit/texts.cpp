@@ -1,12 +1,16 @@
 #include "commkit/common.h"
 #include "platform/data/error.h"
+#include "platform/data/value.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDir>
 #include <QFile>
+#include <QFontDatabase>
+#include <QLibraryInfo>
 #include <QMutex>
 #include <QRegularExpression>
 #include <QStringDecoder>
+#include <QTranslator>
 #include <QXmlStreamReader>
 
 QString gsUserLang, gsSysLang;
@@ -50,15 +54,23 @@ void readTexts(const QString &path, QHash<QString, QString> &texts)
                 texts.insert(key, line.mid(at + 1));
 }
 
-// A site's own file, then the one that came with the program; none for a language that isn't the name of a folder.
+// A site's own file, then the one that came with the program; small and capital letters of its name don't count. A language
+// that lacks a text speaks English there: each new version of the program brings some.
 QStringList languageFiles(const QString &language, const QString &file)
 {
     static const QString program = programFolder();
     QStringList files;
-    if (!language.isEmpty() && !language.contains('/') && !language.contains(".."))
-        for (const QString &root : {ServerBasePath.isEmpty() ? QString() : ServerBasePath + "Lang/", program})
-            if (const QString path = root + language + "/" + file; !root.isEmpty() && QFile::exists(path))
-                files << path;
+    const auto add = [&](const QString &root, const QString &folder) {
+        if (const QDir texts(root + folder); !root.isEmpty())
+            for (const QString &name : texts.entryList({file}, QDir::Files))
+                files << texts.filePath(name);
+    };
+    if (!language.isEmpty() && !language.contains('/') && !language.contains("..")) {
+        add(ServerBasePath.isEmpty() ? QString() : ServerBasePath + "Lang/", language);
+        add(program, language);
+    }
+    if (!sameText(language, "en"))
+        add(program, "en");
     return files;
 }
 
@@ -172,6 +184,24 @@ QString MapStatusStrToLngVar(const QString &status)
     return numbers.value(status.toUpper(), status);
 }
 
+// Qt's own dialogs and menus speak the user's language too, and a language may bring a font of its own.
+static void dressProgram(bool ownFont)
+{
+    static QTranslator qt;
+    QCoreApplication::removeTranslator(&qt);
+    if (qt.load("qtbase_" + gsUserLang, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(&qt);
+    if (!qobject_cast<QApplication *>(QCoreApplication::instance()))
+        return;
+    static const QFont desktop = QApplication::font();
+    QFont font = desktop;
+    if (ownFont)
+        font.setPointSize(gsLng_FontSize);
+    if (ownFont && QFontDatabase::hasFamily(gsLng_Font))
+        font.setFamily(gsLng_Font);
+    QApplication::setFont(font);
+}
+
 void ReadLangXML()
 {
     gsLng_Font = QStringLiteral("Microsoft Sans Serif");
@@ -180,7 +210,7 @@ void ReadLangXML()
     const QStringList files = languageFiles(gsUserLang, "lang.xml");
     QFile file(files.value(0));
     if (files.isEmpty() || !file.open(QIODevice::ReadOnly))
-        return;
+        return dressProgram(false);
     QXmlStreamReader xml(&file);
     while (xml.readNextStartElement()) {
         if (xml.name() == u"defaultFontName")
@@ -192,4 +222,5 @@ void ReadLangXML()
         else if (xml.name() != u"OVRA")
             xml.skipCurrentElement();
     }
+    dressProgram(true);
 }

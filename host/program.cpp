@@ -156,6 +156,8 @@ public:
     {
         Host::instance().data = &m_data;
         Host::instance().security = &m_security;
+        if (const QString language = m_data.parameter("LANG", "SYS_LANG"); !language.isEmpty())
+            gsUserLang = gsSysLang = language; // until a user says otherwise
         oVRA_SQAID = m_data.parameter("SYSTEM", "SQA_ID");
         sSMTPHost = m_data.parameter("SERVER", "SMTP_HOST");
         if (sSMTPHost.isEmpty())

@@ -37,12 +37,6 @@ QLineEdit *upperCaseEdit(const char *name, QWidget *parent)
 TfrmLogin::TfrmLogin(QWidget *parent) : QDialog(parent)
 {
     setObjectName("frmLogin");
-    const DataManager &data = *Host::instance().data;
-    gsSysLang = data.parameter("LANG", "SYS_LANG");
-    if (gsSysLang.isEmpty())
-        gsSysLang = "en";
-    gsUserLang = gsSysLang;
-
     edtUser = upperCaseEdit("edtUser", this);
     edtPswd = upperCaseEdit("edtPswd", this);
     edtPswd->setEchoMode(QLineEdit::Password);

@@ -52,6 +52,14 @@ TEST_F(KitTest, ASiteReplacesOnlyTheTextsThatItWrites)
     EXPECT_NE(Lang_XLat("en", "common.lng", "WORD_STATUS_PREP"), "");
 }
 
+TEST_F(KitTest, WhatALanguageLacksIsEnglish)
+{
+    writeTexts("Common.LNG", "WORD_STATUS_PREP=xx");
+    EXPECT_EQ(Lang_XLat("xx", "common.lng", "WORD_STATUS_PREP"), "xx");
+    EXPECT_EQ(Lang_XLat("xx", "common.lng", "WORD_STATUS_SIGN"), "Signed");
+    EXPECT_EQ(Lang_XLat("yy", "common.lng", "WORD_STATUS_SIGN"), "Signed");
+}
+
 TEST_F(KitTest, SettingsTextKeepsItsOrder)
 {
     const QString text = "[a]\r\nx=1\r\nx=2\r\n\r\ny=3\r\n[B]\r\nz=9\r\n";
@@ -157,7 +165,7 @@ TEST_F(KitTest, AFileIsSavedWholeOrStaysAsItWas)
     const QString reason = saveFile(path, "twenty bytes of text");
     setrlimit(RLIMIT_FSIZE, &usual);
     std::signal(SIGXFSZ, signalled);
-    EXPECT_NE(reason, "");
+    EXPECT_EQ(reason, "File too large"); // and no "Unknown error"
     EXPECT_EQ(contentOf(path), "before");
     EXPECT_EQ(QDir(ServerBasePath).entryList({"file*"}), QStringList("file"));
 }

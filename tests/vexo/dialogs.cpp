@@ -133,7 +133,7 @@ TEST_F(DialogTest, AFailedSaveKeepsWhatWasTyped)
     EXPECT_TRUE(dialog.isVisible());
     EXPECT_EQ(answers.messages().size(), 1);
     ASSERT_EQ(data.entries.size(), 1);
-    EXPECT_TRUE(data.entries.first().startsWith("OPERATION FAILED Failed to add a forwarder in Cargo Manifest (UMR: U1): "));
+    EXPECT_TRUE(data.entries.first().startsWith("OPERATION FAILED Add a forwarder in Cargo Manifest (UMR: U1) failed: "));
     EXPECT_EQ(countRows("M_FWDR"), 0);
 
     allow("M_FWDR");

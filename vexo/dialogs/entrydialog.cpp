@@ -102,15 +102,14 @@ void EntryDialog::focusFirst()
 void EntryDialog::log(const QString &action, const QString &key, const QString &failure) const
 {
     const bool success = failure.isEmpty();
-    const QString word = success ? action : action.toLower(); // a failure's text begins with words of its own
     const QVariantList words = logWords(m_context.message);
     QString text;
     if (m_spec.namesMessage) {
         text = m_texts.in(gsSysLang, QString(success ? "SYS_SUCCESS" : "SYS_FAIL") + editorTexts(m_context.message).log,
-            success ? QVariantList {word, key} + words : QVariantList {word} + words + QVariantList {failure});
+            success ? QVariantList {action, key} + words : QVariantList {action} + words + QVariantList {failure});
     } else {
         text = aVexo_common->SetSysLogDesc(
-            success ? m_texts.log("SYS_ACTION_SUCCESS", word, key) : m_texts.log("SYS_ACTION_FAIL", word),
+            success ? m_texts.log("SYS_ACTION_SUCCESS", action, key) : m_texts.log("SYS_ACTION_FAIL", action),
             words.value(0).toString(), words.value(1).toString(), words.value(2).toString(), failure);
     }
     Host::instance().data->log(strip(text), "VEXO", "OPERATION", success); // opened and closed again: no action word

@@ -255,10 +255,10 @@ QString shipmentText(const QString &code)
 QString transportModes(const Row &carrier)
 {
     static constexpr std::pair<const char *, const char *> modes[] {
-        {"OCEAN_MODE", "CAP_OCEAN1"}, {"RAIL_MODE", "CAP_RAIL1"}, {"AIR_MODE", "CAP_AIR1"}, {"RIVER_MODE", "CAP_RIVER1"}};
-    QString list;
-    for (const auto &[column, key] : modes)
+        {"OCEAN_MODE", "1"}, {"RAIL_MODE", "2"}, {"AIR_MODE", "4"}, {"RIVER_MODE", "8"}};
+    QStringList list;
+    for (const auto &[column, mode] : modes)
         if (carrier.toBool(column))
-            list += texts(key);
-    return list.chopped(qMin<qsizetype>(2, list.size())); // each text ends with its separator
+            list << aVexo_common->GetTxprtText(mode);
+    return list.join(", ");
 }

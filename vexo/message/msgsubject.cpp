@@ -49,8 +49,7 @@ QStringList manifestLines(const Row &row)
 
 QStringList deltaLines(const Row &row)
 {
-    const QString details = aVexo_common->GetEMMADetailsFromDataSet(row);
-    return {details.mid(qMax<qsizetype>(0, details.indexOf(texts("CAP_CARRIER_BR1")))).chopped(1)};
+    return QStringList {texts("CAP_CARRIER_BR1", row.text("CR_BR"))} + manifestLines(row);
 }
 
 QStringList queryLines(const Row &row)

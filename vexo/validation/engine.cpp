@@ -7,6 +7,8 @@ namespace rules {
 
 namespace {
 
+const Texts texts("vexo_validator.lng");
+
 bool isWholeFrom(const QString &text, int least)
 {
     bool ok = false;
@@ -244,7 +246,9 @@ bool Run::apply(const std::vector<BoundRule> &rules, const Record &record, Node 
             place.Action = rule.focus.action;
             place.Focus = {rule.focus.form, rule.focus.formControl};
         }
-        const QString text = say(rule.text.key.text(), arguments) + message;
+        QString text = say(rule.text.key.text(), arguments);
+        if (!message.isEmpty())
+            text = texts("FIELD_AND_FAULT", text, message);
         if (rule.order & inSection)
             node.outer->beside << Finding {node.depth, text, place};
         else

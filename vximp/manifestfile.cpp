@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QStringDecoder>
+#include <QXmlStreamReader>
 
 namespace {
 
@@ -122,6 +123,22 @@ ManifestText manifestText(const QString &path)
     text.fingerprint = QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex();
     recogniseCharacterSet(text);
     return text;
+}
+
+Wording xmlFault(const QXmlStreamReader &xml, const QByteArray &bytes)
+{
+    const QByteArray encoding = xml.documentEncoding().toString().toLatin1();
+    QStringDecoder decode(encoding.isEmpty() ? "UTF-8" : encoding.constData());
+    const QString text = decode(bytes), read = text.left(xml.characterOffset());
+    const auto at = [](qint64 line, const Wording &reason) {
+        return worded(files, "AT_LINE", {QString::number(line), reason});
+    };
+    if (const qsizetype lost = text.indexOf(QChar::ReplacementCharacter); decode.hasError() && lost >= 0)
+        return at(text.left(lost).count('\n') + 1, worded(files, "OTHER_SET", {QString::fromLatin1(encoding)}));
+    static const QRegularExpression ampersand("&[#\\w]*.?\\z"), lessThan("<.?\\z");
+    if (read.contains(ampersand))
+        return at(xml.lineNumber(), worded(files, "AMPERSAND"));
+    return at(xml.lineNumber(), read.contains(lessThan) ? worded(files, "LESS_THAN") : Wording(xml.errorString()));
 }
 
 QString fingerprint(const QString &path)

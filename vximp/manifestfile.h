@@ -6,6 +6,8 @@
 
 #include <map>
 
+class QXmlStreamReader;
+
 using Progress = std::function<void(int percent)>;
 
 // Rows to be stored. Only columns that occur take room: a row may end before the last one.
@@ -59,6 +61,8 @@ struct ManifestText
 };
 // The file's content, unless it is too large for a manifest or can't be read: then ImportRefusal.
 ManifestText manifestText(const QString &path);
+// Why an XML reader gave up on it: "line 12: ...". It says what it expected; who prepares files asks what to write instead.
+Wording xmlFault(const QXmlStreamReader &xml, const QByteArray &bytes);
 QString fingerprint(const QString &path); // of the file as it is now; empty when it can't be read
 // Reads and checks. Faults go to the findings; a file that can't be read to its end throws ImportRefusal.
 void readManifestFile(ManifestFile &file, Findings &findings, const Progress &progress = {});

@@ -185,7 +185,7 @@ void Reader::read(const QByteArray &bytes, const Progress &progress)
             progress(percent = now);
     }
     if (xml.hasError())
-        refuse(xml.errorString());
+        throw ImportRefusal {"PARSE_ERR", worded(files, "PARSE_ERR", {m_file.path, xmlFault(xml, bytes)})};
     m_line = 0;
     if (!m_headerFound)
         finding("NO_HEADER", {m_file.name});

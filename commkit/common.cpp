@@ -115,6 +115,11 @@ bool NotEmpty(const QString &text)
     return !isBlank(text);
 }
 
+bool isRegistrationNo(const QString &text)
+{
+    return ChkFormat(text, "99999999-X99");
+}
+
 bool isSwitchedOn(const QString &parameter)
 {
     return sameText(parameter, "TRUE") || parameter == "1" || parameter == "-1";

@@ -84,6 +84,7 @@ QChar Modulus11(const QString &text);
 
 // ---- Text helpers
 bool NotEmpty(const QString &text);
+bool isRegistrationNo(const QString &text); // a business registration: "12345678-001"
 bool isSwitchedOn(const QString &parameter); // "TRUE" in any letter case, 1 or -1
 bool ChkFormat(const QString &text, const QString &pattern, const QString &extra = {});
 QString PadR(const QString &text, int width);

@@ -17,6 +17,12 @@ QList<Entry> &entries()
     return all;
 }
 
+QList<std::function<void(Report &, const QString &)>> &parts()
+{
+    static QList<std::function<void(Report &, const QString &)>> all;
+    return all;
+}
+
 }
 
 PageType::PageType(const char *window, const char *service, std::function<ModulePage *()> make)
@@ -35,4 +41,15 @@ QList<ModulePage *> addPages(const char *window, QTabWidget *tabs)
             pages << page;
         }
     return pages;
+}
+
+ReportPart::ReportPart(std::function<void(Report &report, const QString &company)> print)
+{
+    parts() << std::move(print);
+}
+
+void printParts(Report &report, const QString &company)
+{
+    for (const auto &print : std::as_const(parts()))
+        print(report, company);
 }

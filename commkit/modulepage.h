@@ -11,6 +11,7 @@
 #include <functional>
 
 class QTabWidget;
+class Report;
 
 class ModulePage : public QWidget
 {
@@ -33,6 +34,13 @@ struct PageType
 {
     PageType(const char *window, const char *service, std::function<ModulePage *()> make);
 };
+
+// What a module prints of a company, below the rest of its report.
+struct ReportPart
+{
+    explicit ReportPart(std::function<void(Report &report, const QString &company)> print);
+};
+void printParts(Report &report, const QString &company);
 
 // Makes the pages of all loaded modules, in the order in which the modules were loaded. Each becomes a tab that bears the
 // page's name and texts: <objectName>.cap. Call it after applyCaptions(), which would give them the window's texts.

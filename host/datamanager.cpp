@@ -49,10 +49,10 @@ bool HostData::accessAllowed(const QString &service, const QString &company, Rig
     return !row.exists() || (rights.size() >= int(right) && !withheld(rights, int(right)));
 }
 
-bool HostData::generalAccessAllowed(int right) const
+bool HostData::generalAccessAllowed(GeneralRight right) const
 {
     const Row user = selectRow("USR", {{"UID", userId()}});
-    return user.exists() && !withheld(user.text("GEN_ACC_RIGHTS"), right);
+    return user.exists() && !withheld(user.text("GEN_ACC_RIGHTS"), int(right));
 }
 
 QStringList HostData::hiddenCompanies(const QString &service) const

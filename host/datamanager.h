@@ -12,7 +12,7 @@ public:
     void setUserLanguage(const QString &user, const QString &language) override;
     // Yes without a rights row for the company and service; otherwise what the row says at the right's position.
     bool accessAllowed(const QString &service, const QString &company, Right right) const override;
-    bool generalAccessAllowed(int right) const override; // yes, unless his text says no
+    bool generalAccessAllowed(GeneralRight right) const override; // yes, unless their text says no
     // Companies whose rights row for the service is empty: the user sees nothing of them.
     QStringList hiddenCompanies(const QString &service) const override;
     QString parameter(const QString &section, const QString &ident) const override;

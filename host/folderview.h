@@ -1,4 +1,4 @@
-// The folders Outbox, Trash and Import: what lies in them, and taking it out again.
+// The lists of the host's own: see folders.h for what there is.
 #pragma once
 
 #include "platform/data/rows.h"
@@ -7,6 +7,7 @@
 #include <QWidget>
 
 class FolderModel;
+struct FolderType;
 class QLabel;
 class QScrollArea;
 class QSortFilterProxyModel;
@@ -18,11 +19,9 @@ class FolderView : public QWidget, public FolderManager
 public:
     explicit FolderView(QWidget *parent = nullptr);
 
-    void open(const QString &folder); // "OUTBOX", "TRASH" or "IMPORT"
+    void open(const QString &folder); // "OUTBOX", "COMPANIES", ...
     void refresh() override; // keeps the selection
     void run(Command command);
-    // Open opens; Undelete restores; Delete takes the signature off in the outbox, deletes for good in the trash, and takes
-    // manifest files out of the import queue.
     Commands enabledCommands() const;
     QString summary() const; // for the status line
     QTableView *list() const { return m_list; }
@@ -33,14 +32,9 @@ signals:
 private:
     QList<Row> selection() const;
     void showDetails();
-    void restore(const QList<Row> &entries);
-    void deleteForGood(const QList<Row> &entries);
-    void removeSignatures(const QList<Row> &entries);
-    void removeFiles(const QList<Row> &entries);
     QString keyOf(const Row &entry) const;
-    void openMessage(const Row &entry);
 
-    QString m_folder;
+    const FolderType *m_type = nullptr;
     FolderModel *m_model;
     QSortFilterProxyModel *m_sorted;
     QTableView *m_list;

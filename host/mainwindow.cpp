@@ -3,6 +3,7 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
+#include "host/folders.h"
 #include "host/folderview.h"
 #include "host/importqueue.h"
 #include "platform/ui/icons.h"
@@ -45,6 +46,20 @@ constexpr CommandRow commandRows[] {
     {Command::Delete, "DELETE", "delete", "DELETE_CLICK", "Del", false},
     {Command::Undelete, "UNDELETE", "undelete", nullptr, "Ctrl+R", true},
     {Command::Find, "FIND", "find", "FIND_CLICK", "Ctrl+F", true},
+};
+
+// What is done in windows of the profile module: new profiles, and what there is once for each user or installation.
+struct ProfileCommand
+{
+    const char *name, *service;
+    const char *node = ""; // whose list the new profile is for
+    std::optional<GeneralRight> right = {};
+};
+constexpr ProfileCommand profileCommands[] {
+    {"NEW_COMPANY", "NEW_CMPY", "COMPANIES", GeneralRight::Companies},
+    {"NEW_PARTNER", "NEW_TP", "PARTNERS", GeneralRight::Partners},
+    {"NEW_USER", "NEW_USER", "USERS", GeneralRight::Users},
+    {"MY_PROFILE", "CREATE_USER_FORM"},
 };
 
 constexpr int nodeRole = Qt::UserRole;
@@ -121,7 +136,7 @@ void MainWindow::buildCommands()
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     QMenu *messages = menuBar()->addMenu(texts("CAP_MESSAGES"));
 
-    QMenu *create = messages->addMenu(icon("new"), texts("CAP_NEW"));
+    QMenu *create = m_new = messages->addMenu(icon("new"), texts("CAP_NEW"));
     create->menuAction()->setToolTip(texts("HINT_NEW"));
     create->setToolTipsVisible(true);
     for (const MessageType &type : messageTypes())
@@ -129,12 +144,12 @@ void MainWindow::buildCommands()
             const QString code = type.code;
             QAction *action = create->addAction(icon(type.tag), names(code));
             action->setObjectName("mntmNew" + QString(type.tag));
+            action->setData(code);
             connect(action, &QAction::triggered, this, [this, code] { this->create(code); });
             m_items.insert(action->objectName(), action);
             // The module enables what else it can write.
             setMenuItem(action->objectName(), true, hasService("VEXO") && code == "EMCM01");
         }
-    create->actions().first()->setShortcut(QKeySequence::New);
     bar->addAction(create->menuAction());
     if (auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(create->menuAction())))
         button->setPopupMode(QToolButton::InstantPopup);
@@ -156,7 +171,35 @@ void MainWindow::buildCommands()
     messages->addSeparator();
     QAction *exit = messages->addAction(texts("CAP_EXIT"), this, &QWidget::close);
     exit->setShortcut(QKeySequence::Quit);
+    addProfileCommands();
     setEnabledCommands({});
+}
+
+void MainWindow::addProfileCommands()
+{
+    QMenu *administration = menuBar()->addMenu(texts("CAP_ADMINISTRATION"));
+    administration->setToolTipsVisible(true);
+    m_new->addSeparator();
+    for (const ProfileCommand &row : profileCommands) {
+        QAction *action = (*row.node ? m_new : administration)->addAction(texts(QString("CAP_") + row.name));
+        action->setObjectName(QString("mntm") + row.name);
+        action->setData(row.node);
+        connect(action, &QAction::triggered, this, [this, &row] {
+            guarded([&] { callService("ProfileMgr", {row.service, sLoginID}); });
+            showRights();
+        });
+    }
+    showRights();
+}
+
+void MainWindow::showRights()
+{
+    for (const ProfileCommand &row : profileCommands) {
+        auto *action = findChild<QAction *>(QString("mntm") + row.name);
+        const bool allowed = !row.right || Host::instance().data->generalAccessAllowed(*row.right);
+        action->setEnabled(allowed && hasService("ProfileMgr"));
+        action->setToolTip(allowed ? action->text() : texts("WHY_NOT_ALLOWED"));
+    }
 }
 
 void MainWindow::buildTree()
@@ -176,6 +219,9 @@ void MainWindow::buildTree()
     add(nullptr, texts("CAP_OUTBOX"), "OUTBOX", "outbox");
     add(nullptr, texts("CAP_TRASH"), "TRASH", "trash");
     add(nullptr, texts("CAP_IMPORT"), "IMPORT", "imported");
+    add(nullptr, texts("CAP_COMPANIES"), "COMPANIES", "company");
+    add(nullptr, texts("CAP_PARTNERS"), "PARTNERS", "partner");
+    add(nullptr, texts("CAP_USERS"), "USERS", "in-use");
     m_tree->expandAll();
     connect(m_tree, &QTreeWidget::currentItemChanged, this, &MainWindow::showNode);
 }
@@ -198,7 +244,7 @@ QString MainWindow::node() const
 
 bool MainWindow::showsFolder() const
 {
-    return node() == "OUTBOX" || node() == "TRASH" || node() == "IMPORT";
+    return folderType(node());
 }
 
 void MainWindow::showNode(QTreeWidgetItem *item)
@@ -256,7 +302,14 @@ void MainWindow::setEnabledCommands(Commands commands)
 void MainWindow::showCommands()
 {
     setStatusText(listPane, m_listText);
-    const Commands enabled = showsFolder() ? m_folders->enabledCommands() : m_enabled;
+    // Ctrl+N writes what the list shows, where that can be written.
+    for (QAction *action : m_new->actions())
+        action->setShortcut({});
+    const QList<QAction *> all = m_new->actions();
+    const auto own = std::find_if(all.begin(), all.end(), [this](QAction *action) { return action->data() == node() && action->isEnabled(); });
+    (own == all.end() ? all.first() : *own)->setShortcut(QKeySequence::New);
+    const FolderType *folder = folderType(node());
+    const Commands enabled = folder ? m_folders->enabledCommands() : m_enabled;
     for (const CommandRow &row : commandRows) {
         QAction *action = m_commands.value(int(row.command));
         const auto text = [&](const QString &kind) {
@@ -266,7 +319,7 @@ void MainWindow::showCommands()
         const bool on = enabled.testFlag(row.command);
         action->setText(text("CAP_"));
         action->setEnabled(on);
-        action->setVisible(row.command != Command::Undelete || node() == "TRASH");
+        action->setVisible((folder ? folder->offered : messageCommands).testFlag(row.command));
         action->setToolTip(on ? tipOf(*action) : action->iconText() + ": " + text("WHY_"));
     }
 }
@@ -320,4 +373,12 @@ void MainWindow::closeEvent(QCloseEvent *event)
     settings.setValue("MainWindow/geometry", saveGeometry());
     settings.setValue("MainWindow/splitter", findChild<QSplitter *>("splitter")->saveState());
     event->accept();
+}
+
+void MainWindow::languageChanged()
+{
+    QApplication::setQuitOnLastWindowClosed(false);
+    if (close())
+        QApplication::exit(restart);
+    QApplication::setQuitOnLastWindowClosed(true);
 }

@@ -7,6 +7,7 @@
 
 class FolderView;
 class QLabel;
+class QMenu;
 class QStackedWidget;
 class QTreeWidget;
 class QTreeWidgetItem;
@@ -14,6 +15,7 @@ class QTreeWidgetItem;
 class MainWindow : public QMainWindow, public Explorer
 {
 public:
+    static constexpr int restart = 1000;
     MainWindow();
 
     void setStatusText(int pane, const QString &text) override;
@@ -23,6 +25,7 @@ public:
     void locate(const QString &messageType) override;
     QWidget *pane() const override;
     QWidget *window() const override { return const_cast<MainWindow *>(this); }
+    void languageChanged() override; // ends the event loop with `restart`
 
     void start(); // docks the modules' windows and shows the first list
     FolderView *folders() const { return m_folders; }
@@ -36,9 +39,11 @@ private:
     void addCommand(const struct CommandRow &row);
     void run(const struct CommandRow &row);
     void create(const QString &messageType);
+    void addProfileCommands();
+    void showRights(); // of the user, who may have changed them
     void showNode(QTreeWidgetItem *node);
     void showCommands();
-    QString node() const; // "VEXO", a message type, "OUTBOX", "TRASH" or "IMPORT"
+    QString node() const; // "VEXO", a message type, or a folder's name
     bool showsFolder() const;
 
     QTreeWidget *m_tree;
@@ -48,6 +53,7 @@ private:
     QHash<int, QAction *> m_commands; // by Command
     Commands m_enabled; // what the module last offered for its own selection
     QString m_listText; // and said of its list
+    QMenu *m_new;
     QHash<QString, QAction *> m_items; // menu items that modules switch, by name
     QList<QLabel *> m_status;
 };

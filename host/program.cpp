@@ -98,7 +98,7 @@ void createFirstUser()
 void checkCompanies()
 {
     for (const Row company : selectRows("CMPY_C"))
-        if (!ChkFormat(company.text("BRNO"), "99999999-X99"))
+        if (!isRegistrationNo(company.text("BRNO")))
             throw Error(Texts("ovra.lng")("ERR_BRNO", company.text("SID"), company.text("BRNO")));
 }
 
@@ -134,7 +134,7 @@ int install(const QString &, bool, const QStringList &arguments)
 {
     bringUpToDate();
     const auto passPhrase = [] { return ask("Pass phrase of the key: ", true); };
-    std::cout << qPrintable(installKeyFile(arguments.value(0), arguments.value(1), passPhrase)) << "\n";
+    std::cout << qPrintable(installKeyFile(arguments.value(0), arguments.value(1), passPhrase).done) << "\n";
     return 0;
 }
 
@@ -209,14 +209,20 @@ int runWindows(bool demo)
     }
     if (!logIn(login))
         return 1;
-    MainWindow window;
-    Host::instance().explorer = &window;
-    Host::instance().folders = window.folders();
-    window.show();
-    window.start();
-    if (demo)
-        window.setStatusText(3, Texts("ovra.lng")("CAP_DEMO", demoNote()));
-    return QApplication::exec();
+    int result = MainWindow::restart;
+    while (result == MainWindow::restart) {
+        MainWindow window;
+        Host::instance().explorer = &window;
+        Host::instance().folders = window.folders();
+        window.show();
+        window.start();
+        if (demo)
+            window.setStatusText(3, Texts("ovra.lng")("CAP_DEMO", demoNote()));
+        result = QApplication::exec();
+        Host::instance().explorer = nullptr;
+        Host::instance().folders = nullptr;
+    }
+    return result;
 }
 
 // What the program does besides showing its windows. None of it needs a screen.

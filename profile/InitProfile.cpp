@@ -1,5 +1,8 @@
-#include "platform/service/host.h"
+#include "profile/Company.h"
+#include "profile/CmpyRpt.h"
 #include "profile/login.h"
+#include "profile/User.h"
+#include "profile/UserRpt.h"
 
 namespace {
 
@@ -15,6 +18,14 @@ void login(const QVariantList &arguments)
 
 const QHash<QString, ServiceEntry> commands {
     {"LOGIN", login},
+    {"NEW_CMPY", [](const QVariantList &) { CreateCmpy("C", {}); }},
+    {"NEW_TP", [](const QVariantList &) { CreateCmpy("T", {}); }},
+    {"CREATE_CMPY", [](const QVariantList &given) { CreateCmpy(given.value(1).toString(), given.value(2).toString()); }},
+    {"NEW_USER", [](const QVariantList &) { CreateUserForm({}); }},
+    {"CREATE_USER_FORM", [](const QVariantList &given) { CreateUserForm(given.value(1).toString()); }},
+    {"CREATE_USER_RPT", [](const QVariantList &given) { CreateUserRpt(*given.value(1).value<const Rows *>()); }},
+    {"CREATE_CMPY_RPT", [](const QVariantList &given) { CreateCompanyRpt(given.value(1).toString()); }},
+    {"CREATE_TP_RPT", [](const QVariantList &given) { CreateTradePartnerRpt(given.value(1).toString()); }},
 };
 
 const Service service("ProfileMgr", [](const QVariantList &arguments) {

@@ -106,7 +106,7 @@ QString installCustoms(const QByteArray &bytes)
     return entry.subject;
 }
 
-QString installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase)
+InstalledKey installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
@@ -117,13 +117,13 @@ QString installKeyFile(const QString &path, const QString &name, const std::func
         const Row company = selectRow("CMPY_C", {{"SID", name}});
         if (!company.exists())
             throw Error(texts("ERR_NO_COMPANY", name));
-        return texts(
-            "INSTALLED_KEY", installSigningKey(bytes, askPassPhrase(), company.text("SID")).subject, company.text("SID"));
+        const KeyEntry key = installSigningKey(bytes, askPassPhrase(), company.text("SID"));
+        return {key, texts("INSTALLED_KEY", key.subject, key.company)};
     }
     if (X509_check_ca(certificate.get()) == 0)
-        return texts("INSTALLED_CUSTOMS", installCustoms(bytes));
+        return {{}, texts("INSTALLED_CUSTOMS", installCustoms(bytes))};
     if (name.size() != 2)
         throw Error(texts("ERR_NO_CODE"));
     installAuthority(bytes, name.toUpper());
-    return texts("INSTALLED_AUTHORITY", subjectOf(certificate.get()), name.toUpper());
+    return {{}, texts("INSTALLED_AUTHORITY", subjectOf(certificate.get()), name.toUpper())};
 }

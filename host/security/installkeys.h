@@ -12,5 +12,5 @@ void installAuthority(const QByteArray &certificate, const QString &code);
 KeyEntry installSigningKey(const QByteArray &pkcs12, const QString &passPhrase, const QString &company);
 QString installCustoms(const QByteArray &certificate); // all messages are encrypted for it; returns its distinguished name
 
-// Finds out which of the three a file holds; `name` is an authority's code or a company's id. Returns what was done.
-QString installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase);
+// Finds out which of the three a file holds; `name` is an authority's code or a company's id.
+InstalledKey installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase);

@@ -1,4 +1,5 @@
 #include "host/security/keystore.h"
+#include "host/security/installkeys.h"
 #include "commkit/common.h"
 #include "host/security/openssl.h"
 #include "platform/data/routines.h"
@@ -152,6 +153,11 @@ std::unique_ptr<OpenedKey> KeyStore::open(const KeyEntry &key, const QString &pa
 bool KeyStore::opens(const KeyEntry &key, const QString &passPhrase)
 {
     return openFile(key, passPhrase).has_value();
+}
+
+InstalledKey KeyStore::install(const QString &file, const QString &name, const std::function<QString()> &askPassPhrase)
+{
+    return installKeyFile(file, name, askPassPhrase);
 }
 
 QByteArray KeyStore::encrypt(const QByteArray &content, const MailEnvelope &envelope)

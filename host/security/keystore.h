@@ -13,6 +13,7 @@ public:
     QList<KeyEntry> keys(KeyPurpose purpose, const QString &company = {}) const override;
     std::unique_ptr<OpenedKey> open(const KeyEntry &key, const QString &passPhrase) override;
     bool opens(const KeyEntry &key, const QString &passPhrase) override;
+    InstalledKey install(const QString &file, const QString &name, const std::function<QString()> &askPassPhrase) override;
     QByteArray encrypt(const QByteArray &content, const MailEnvelope &envelope) override;
 
     static QString folder(); // where the files lie that the tables name

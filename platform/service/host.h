@@ -11,6 +11,8 @@ class QWidget;
 
 // What a user may do with a company's messages.
 enum class Right { OpenOrCreate = 1, Delete = 2, Sign = 3 };
+// And what they may manage for everybody.
+enum class GeneralRight { Companies = 1, Partners = 2, Options = 3, Users = 4, Upgrades = 5 };
 
 // Users, rights, parameters and the system log.
 class DataManager
@@ -21,7 +23,7 @@ public:
     virtual bool login(const QString &user, const QString &password, bool gateway) = 0;
     virtual void setUserLanguage(const QString &user, const QString &language) = 0;
     virtual bool accessAllowed(const QString &service, const QString &company, Right right) const = 0;
-    virtual bool generalAccessAllowed(int right) const = 0; // 1 companies, 2 trade partners, 3 options and archive, 4 users
+    virtual bool generalAccessAllowed(GeneralRight right) const = 0;
     virtual QStringList hiddenCompanies(const QString &service) const = 0;
     virtual QString parameter(const QString &section, const QString &ident) const = 0; // empty when there is none
     virtual void setParameter(const QString &section, const QString &ident, const QString &value) = 0;
@@ -47,6 +49,7 @@ public:
     virtual void locate(const QString &messageType) = 0; // selects the type in the tree
     virtual QWidget *pane() const = 0; // where a module docks its window
     virtual QWidget *window() const = 0;
+    virtual void languageChanged() { } // the user's: builds the window anew, unless an editor stays open
 };
 
 // Outbox and trash.

@@ -4,7 +4,8 @@
 #include <memory>
 #include <QByteArray>
 #include <QList>
-#include <QString>
+#include <QStringList>
+#include <functional>
 
 enum class KeyPurpose { Signing, Confidentiality };
 
@@ -18,7 +19,18 @@ struct KeyEntry
     QString subject; // the certificate's distinguished name
 
     QString name() const { return authority + serialNumber; }
+    QString holder() const; // their name, or the subject when it has none
     bool operator==(const KeyEntry &other) const = default;
+};
+
+// Keys of some authorities are registered under the code of their series; a company's settings name the authority.
+QStringList keyCodes(const QString &authority); // "DS" stands for DS, D4 and D7
+QString authorityOf(const QString &keyCode);
+
+struct InstalledKey
+{
+    KeyEntry key; // without a company when the file held only a certificate
+    QString done; // what was done, in the user's words
 };
 
 // What a message says about the certificate behind its signature.
@@ -57,6 +69,9 @@ public:
     virtual QList<KeyEntry> keys(KeyPurpose purpose, const QString &company = {}) const = 0; // of all companies when empty
     virtual std::unique_ptr<OpenedKey> open(const KeyEntry &key, const QString &passPhrase) = 0;
     virtual bool opens(const KeyEntry &key, const QString &passPhrase) = 0; // false: the pass phrase is wrong
+    // Installs a company's signing key, the certificate of the customs service, or that of an authority, whichever the file
+    // holds. `name` is the company's id or the authority's code.
+    virtual InstalledKey install(const QString &file, const QString &name, const std::function<QString()> &askPassPhrase) = 0;
     // The content as an S/MIME message that the receiver alone can read. His certificate must be trusted and valid.
     virtual QByteArray encrypt(const QByteArray &content, const MailEnvelope &envelope) = 0;
 };

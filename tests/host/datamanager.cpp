@@ -35,8 +35,8 @@ TEST_F(Users, TheFirstUserMayDoEverythingAndHisPasswordIsNowhere)
     const Row anna = selectRow("USR", {{"UID", "ANNA"}});
     EXPECT_FALSE(anna.text("PWD").contains("secret1", Qt::CaseInsensitive));
     sLoginID = "ANNA";
-    for (const int right : {1, 2, 3, 4})
-        EXPECT_TRUE(host.generalAccessAllowed(right));
+    for (const int right : {1, 2, 3, 4, 5})
+        EXPECT_TRUE(host.generalAccessAllowed(GeneralRight(right)));
     for (const auto &[id, password] : {std::pair("", "x"), {"a-b", "x"}, {"BEN", "  "}, {"Anna", "x"}})
         EXPECT_THROW(createUser(id, password), Error) << id;
     EXPECT_EQ(countRows("USR"), 1);
@@ -111,11 +111,11 @@ TEST_F(Users, RightsFollowTheirCharacters)
     EXPECT_EQ(host.hiddenCompanies("VEXO"), QStringList("NONE"));
 
     updateData("USR", {{"GEN_ACC_RIGHTS", "101"}}, {{"UID", "ANNA"}});
-    EXPECT_TRUE(host.generalAccessAllowed(1));
-    EXPECT_FALSE(host.generalAccessAllowed(2));
-    EXPECT_TRUE(host.generalAccessAllowed(4)); // a right that came later
+    EXPECT_TRUE(host.generalAccessAllowed(GeneralRight::Companies));
+    EXPECT_FALSE(host.generalAccessAllowed(GeneralRight::Partners));
+    EXPECT_TRUE(host.generalAccessAllowed(GeneralRight::Users)); // a right that came later
     sLoginID = "NOBODY";
-    EXPECT_FALSE(host.generalAccessAllowed(1));
+    EXPECT_FALSE(host.generalAccessAllowed(GeneralRight::Companies));
 }
 
 TEST_F(Users, AFailingLogDoesNotUndoWhatWasDone)

@@ -189,3 +189,29 @@ TEST_F(Window, TheOutboxOpensMessagesAndRemovesSignatures)
     EXPECT_EQ(asked,
         QStringList({"DIRECT_OPEN_MSG|3||OTHER|7|GOVERNMENT|EMMT01|0|7|EMMT01", "DEL_SIGN|3|EMMT01|||OTHER|GOVERNMENT||7"}));
 }
+
+TEST_F(Window, ProfilesAreForThoseWhoMayManageThem)
+{
+    insertData("CMPY", {{"SID", "ACME"}, {"PROFILETYPE", "C"}});
+    for (const char *user : {"U1", "U2"})
+        insertData("USR", {{"UID", user}});
+    const auto rowsOf = [this](MainWindow &window, const char *node) {
+        show(window, node);
+        return window.folders()->list()->model()->rowCount();
+    };
+    MainWindow window;
+    EXPECT_EQ(rowsOf(window, "Users"), 2);
+    EXPECT_EQ(rowsOf(window, "Companies"), 1);
+    EXPECT_EQ(enabled(window), QStringList({"OPEN", "PRINT"}));
+    auto *create = window.findChild<QAction *>("mntmNEW_COMPANY");
+    EXPECT_TRUE(create->isEnabled() && create->shortcut() == QKeySequence::New);
+
+    data.withheld = {GeneralRight::Companies, GeneralRight::Users};
+    MainWindow other;
+    EXPECT_EQ(rowsOf(other, "Users"), 1); // their own
+    EXPECT_EQ(enabled(other), QStringList({"OPEN", "PRINT"}));
+    EXPECT_EQ(rowsOf(other, "Companies"), 1);
+    EXPECT_EQ(enabled(other), QStringList());
+    create = other.findChild<QAction *>("mntmNEW_COMPANY");
+    EXPECT_TRUE(!create->isEnabled() && create->toolTip().contains("no right"));
+}

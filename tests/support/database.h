@@ -24,7 +24,8 @@ public:
     bool login(const QString &, const QString &, bool) override { return true; }
     void setUserLanguage(const QString &, const QString &) override { }
     bool accessAllowed(const QString &, const QString &company, Right right) const override { return rights(company, right); }
-    bool generalAccessAllowed(int) const override { return true; }
+    QList<GeneralRight> withheld;
+    bool generalAccessAllowed(GeneralRight right) const override { return !withheld.contains(right); }
     QStringList hiddenCompanies(const QString &) const override { return hidden; }
     QString parameter(const QString &section, const QString &ident) const override
     {

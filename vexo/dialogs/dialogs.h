@@ -12,6 +12,7 @@
 // A dialog that a validation finding opens gets the finding's TFocusCtrl in context.focus, and marks that field.
 #pragma once
 
+#include "commkit/companypicker.h"
 #include "platform/data/dataset.h"
 #include "vexo_comm/messagetypes.h"
 #include "vexo_comm/outline.h"
@@ -62,8 +63,6 @@ using TakeCode = std::function<void(const QString &code)>;
 void pickCode(QAbstractButton *button, CodeTable table, const QString &current, TakeCode take);
 // The message's forwarders; new ones can be loaded from company profiles. Flush and reload the page's forwarders in `take`.
 void pickForwarder(QAbstractButton *button, const DialogContext &context, const QString &current, TakeCode take);
-// Company profiles: "Company", or a role (a column of CMPY_ROLE).
-void pickCompany(QAbstractButton *button, const QString &role, std::function<void(const Row &company)> take);
 
 // ---- Parties of a consignment: name, address, contact. OK writes into the consignment's current row, which stays unsaved
 // until the page is saved; flush the page's fields first.

@@ -85,8 +85,5 @@ struct EditorTexts
 const EditorTexts &editorTexts(const MessageKey &message);
 // The message as its log texts take it.
 QVariantList logWords(const MessageKey &message);
-
-// Companies with a role, or all that are kept as companies for "Company".
-Where companiesOf(const QString &role);
 // What a message's row takes of a profile: its columns are shorter.
 QString profileText(const Row &company, const char *source, const Table &table, const QString &column);

@@ -132,14 +132,6 @@ QVariantList logWords(const MessageKey &message)
     return {aVexo_common->GetMsgName(message.type, true), aVexo_common->GetRefKeyDesc(message.type, true), message.text()};
 }
 
-Where companiesOf(const QString &role)
-{
-    if (role == "Company")
-        return {{"PROFILETYPE", "C"}};
-    const Where having = Where().is(Catalogue::instance().table("CMPY_ROLE").column(role).name, true);
-    return Where().raw("SID IN (SELECT SID FROM CMPY_ROLE" + having.clause() + ")", having.values());
-}
-
 QString profileText(const Row &company, const char *source, const Table &table, const QString &column)
 {
     const QString text = company.text(source);

@@ -8,7 +8,6 @@
 namespace {
 
 const Texts codeTexts("vexo_CodeSelect.lng");
-const Texts companyTexts("vexo_LookupForm.lng");
 const Texts forwarderTexts("vexo_fwdrSearch.lng");
 
 constexpr Criterion begins(const char *control, const char *caption, const char *column, int length = 0, bool upperCase = false)
@@ -59,11 +58,6 @@ void readCodes(DataSet &rows, const CodeSource &source, const Where &search)
     rows.openSql(source.table, sql + " ORDER BY " + source.description, values);
 }
 
-constexpr Criterion companyCriteria[] {
-    begins("edtCmpyID", "SID_DISPLAYLABEL", "SID"), begins("edtCmpyName", "NAME_DISPLAYLABEL", "NAME")};
-constexpr GridColumn companyColumns[] {{"SID", "SID_DISPLAYLABEL", 15}, {"NAME", "NAME_DISPLAYLABEL", 55}};
-constexpr PickListSpec companyList {"frmLookup", "wgrdLookup", companyCriteria, companyColumns, false};
-
 constexpr Criterion forwarderCriteria[] {
     begins("edtFwdrID", "COL_FWDR_ID", "FWDR_ID"), begins("edtFwdrName", "COL_FWDR_NAME", "FWDR_NAME")};
 constexpr GridColumn forwarderColumns[] {
@@ -80,16 +74,6 @@ void pickCode(QAbstractButton *button, CodeTable table, const QString &current, 
         [&source](DataSet &rows, const Where &where) { readCodes(rows, source, where); },
         [&source, take = std::move(take)](const DataSet &row) { take(row.text(source.code)); });
     list->open(source.code, current);
-}
-
-void pickCompany(QAbstractButton *button, const QString &role, std::function<void(const Row &company)> take)
-{
-    auto *list = new PickList(
-        button, companyList, companyTexts, [role](DataSet &rows, const Where &) { rows.open("CMPY", companiesOf(role), "NAME"); },
-        [take = std::move(take)](const DataSet &row) {
-            take(selectRow("CMPY", {{"SID", row.text("SID")}}));
-        });
-    list->open("SID", {});
 }
 
 void pickForwarder(QAbstractButton *button, const DialogContext &context, const QString &current, TakeCode take)

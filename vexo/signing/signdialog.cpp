@@ -12,7 +12,6 @@
 #include <QListWidget>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QRegularExpression>
 #include <QSettings>
 #include <QStackedWidget>
 
@@ -20,14 +19,6 @@ namespace {
 
 const Texts texts("vexo_SignMsg.lng");
 const QString lastKey = QStringLiteral("Signing/"); // a company may have several; most users sign with one
-
-// The holder's name from "UID=...,CN=Ann Lee"; the whole text when there is none.
-QString holderOf(const KeyEntry &key)
-{
-    static const QRegularExpression name("(?:^|,)CN=((?:\\\\.|[^,+])*)");
-    const auto match = name.match(key.subject);
-    return match.hasMatch() ? match.captured(1).remove('\\') : key.subject;
-}
 
 QLabel *wrapped(const char *name)
 {
@@ -113,7 +104,7 @@ void SignDialog::addCompany(const QString &company, QGridLayout *grid)
     line.passPhrase->setEchoMode(QLineEdit::Password);
     line.passPhrase->setInputMethodHints(Qt::ImhSensitiveData | Qt::ImhNoPredictiveText);
     for (const KeyEntry &key : line.keys)
-        line.key->addItem(texts("SIGN_KEY", holderOf(key), key.name()), key.name());
+        line.key->addItem(texts("SIGN_KEY", key.holder(), key.name()), key.name());
     line.key->setCurrentIndex(qMax(0, line.key->findData(QSettings().value(lastKey + company))));
     line.passPhrase->setEnabled(!line.keys.isEmpty());
     const int row = grid->rowCount();
@@ -121,7 +112,7 @@ void SignDialog::addCompany(const QString &company, QGridLayout *grid)
     if (line.keys.size() > 1)
         grid->addWidget(line.key, row, 1);
     else // nothing to choose
-        grid->addWidget(new QLabel(line.keys.isEmpty() ? texts("SIGN_NO_KEY") : holderOf(line.keys.first())), row, 1);
+        grid->addWidget(new QLabel(line.keys.isEmpty() ? texts("SIGN_NO_KEY") : line.keys.first().holder()), row, 1);
     grid->addWidget(line.passPhrase, row, 2);
     m_lines << line;
 }

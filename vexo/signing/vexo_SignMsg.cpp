@@ -342,14 +342,6 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
 
 // ---------------------------------------------------------------- a run on its own
 
-// Keys of some authorities are registered under codes of their series; a company's settings name the authority.
-QStringList keyCodes(const QString &authority)
-{
-    return authority == "DS" ? QStringList {"DS", "D4", "D7"}
-        : authority == "DZ"  ? QStringList {"DZ", "DX"}
-                             : QStringList {authority};
-}
-
 SigningKey openStoredKey(const QString &company)
 {
     const Row settings = selectRow("CMPY_C", {{"SID", company}});

@@ -45,8 +45,8 @@ Fields carrierFields(const Row &company, const Row &settings)
 // A reference is made of both numbers, so they have to be what they claim.
 void checkRegistration(const Row &company)
 {
-    static const QRegularExpression registration("\\A\\d{8}-[A-Z0-9]\\d\\d\\z"), branch("\\A[A-Z0-9]\\z");
-    if (const QString number = company.text("BRNO"); !registration.match(number).hasMatch())
+    static const QRegularExpression branch("\\A[A-Z0-9]\\z");
+    if (const QString number = company.text("BRNO"); !isRegistrationNo(number))
         throw Error(texts("MSG_INVAILD_BR", number));
     if (const QString number = company.text("BRANCHNO"); !branch.match(number).hasMatch())
         throw Error(texts("MSG_INVALID_BRANCH", number));

@@ -1,0 +1,175 @@
+// Messages that wait to be sent, and those in the trash. The main module changes them.
+#include "commkit/common.h"
+#include "commkit/CustDialogs.h"
+#include "commkit/guard.h"
+#include "host/folders.h"
+#include "platform/data/routines.h"
+#include "vexo_comm/messagetypes.h"
+
+namespace {
+
+const Texts texts("ovra.lng");
+const Texts names("vexo_common.lng");
+
+QString company(const Row &entry)
+{
+    return messageType(entry.text("MSG_ID")).outgoing ? entry.text("SID") : entry.text("RID");
+}
+
+QString reference(const Row &entry)
+{
+    const QString manifest = entry.text("UXR");
+    return manifest.isEmpty() ? entry.text("REF_NO") : manifest;
+}
+
+constexpr FolderColumn outboxColumns[] {
+    {"COL_MESSAGE", 26, [](const Row &entry) { return names(entry.text("MSG_ID")); }},
+    {"COL_SUBJECT", 50, [](const Row &entry) { return entry.text("SUBJECT"); }},
+    {"COL_REFERENCE", 20, reference},
+    {"COL_COMPANY", 16, company},
+    {"COL_ICR", 18, [](const Row &entry) { return entry.text("ICR"); }},
+};
+
+constexpr FolderColumn trashColumns[] {
+    {"COL_MESSAGE", 26, [](const Row &entry) { return names(entry.text("MSG_ID")); }},
+    {"COL_SUBJECT", 50, [](const Row &entry) { return entry.text("SUBJECT"); }},
+    {"COL_REFERENCE", 20, reference},
+    {"COL_COMPANY", 16, company},
+    {"COL_DELETED_BY", 12, [](const Row &entry) { return entry.text("DEL_USERNAME"); }},
+    {"COL_DELETED_ON", 18, [](const Row &entry) { return moment(entry.value("DEL_DATETIME")); }},
+};
+
+Rows readMessages(const QVariantList &codes)
+{
+    QVariantList hidden;
+    for (const QString &id : Host::instance().data->hiddenCompanies("VEXO"))
+        hidden << id;
+    const Where where = Where().in("F.FLDR_CODE", codes).notIn("L.SID", hidden).notIn("L.RID", hidden).raw("F.HIDDEN = 0");
+    return Connection::instance().read(
+        "SELECT L.*, F.FLDR_CODE, F.DEL_USERNAME, F.DEL_DATETIME FROM MSG_FLDR F JOIN MSG_LOG L ON L.UR = F.UR" + where.clause()
+            + " ORDER BY L.UR DESC",
+        where.values(), {"MSG_LOG", "MSG_FLDR"});
+}
+
+// In the trash an entry lies under the code of its message type.
+Rows readTrash()
+{
+    QVariantList codes;
+    for (const MessageType &type : messageTypes())
+        codes << type.code;
+    return readMessages(codes);
+}
+
+// The right that is asked of every company among them.
+bool mayChange(const QList<Row> &entries, Right right)
+{
+    QSet<QString> asked;
+    for (const Row &entry : entries)
+        if (const QString id = company(entry); !asked.contains(id)) {
+            if (!Host::instance().data->accessAllowed("VEXO", id, right))
+                return false;
+            asked << id;
+        }
+    return true;
+}
+
+bool mayOpen(const QList<Row> &entries)
+{
+    return entries.size() == 1 && mayChange(entries, Right::OpenOrCreate);
+}
+
+void send(const char *command, const Row &entry)
+{
+    callService("VEXO",
+        {command, entry.toInt("UR"), entry.text("MSG_ID"), entry.text("UXR"), "", entry.text("SID"), entry.text("RID"),
+            entry.text("ICR"), entry.text("REF_NO")});
+}
+
+bool isFiled(const Row &entry)
+{
+    return countRows("MSG_FLDR", {{"UR", entry.value("UR")}}) > 0;
+}
+
+// What another workstation has taken out meanwhile needs no word, unless it was the only one. After two failures in a row
+// the others would fare no better.
+void sendEach(const char *command, const QList<Row> &entries)
+{
+    int failures = 0;
+    for (const Row &entry : entries)
+        if (failures < 2 && (entries.size() == 1 || isFiled(entry))) {
+            guarded([&] { send(command, entry); });
+            failures = isFiled(entry) ? failures + 1 : 0;
+        }
+}
+
+void deleteForGood(const QList<Row> &entries)
+{
+    const QString question = entries.size() == 1
+        ? texts("ASK_DELETE_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
+        : texts("ASK_DELETE_MANY", int(entries.size()));
+    if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
+        return;
+    QVariantList command {"DELETE_TRASH_MSG"};
+    for (const Row &entry : entries)
+        command << entry.value("UR");
+    guarded([&] { callService("VEXO", command); });
+}
+
+void removeSignatures(const QList<Row> &entries)
+{
+    const QString question = entries.size() == 1
+        ? texts("ASK_UNSIGN_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
+        : texts("ASK_UNSIGN_MANY", int(entries.size()));
+    if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
+        return;
+    sendEach("DEL_SIGN", entries);
+}
+
+// The module looks at rights, locks and signatures itself, as it does for its own list.
+void openMessage(const Row &entry)
+{
+    const QString type = entry.text("MSG_ID"), key = type == "EMCM01" ? entry.text("UXR") : entry.text("REF_NO");
+    callService("VEXO",
+        {"DIRECT_OPEN_MSG", entry.toInt("UR"), entry.text("ICR"), entry.text("SID"), key, entry.text("RID"), type, 0,
+            entry.text("REF_NO"), type});
+}
+
+Commands outboxCommands(const QList<Row> &entries)
+{
+    if (!hasService("VEXO"))
+        return {};
+    Commands commands;
+    commands.setFlag(Command::Delete, mayChange(entries, Right::Sign));
+    commands.setFlag(Command::Open, mayOpen(entries));
+    return commands;
+}
+
+// A message comes out of the trash to be opened.
+Commands trashCommands(const QList<Row> &entries)
+{
+    if (!hasService("VEXO") || !mayChange(entries, Right::Delete))
+        return {};
+    return mayOpen(entries) ? Command::Delete | Command::Undelete | Command::Open : Command::Delete | Command::Undelete;
+}
+
+void runOutbox(Command command, const QList<Row> &entries)
+{
+    command == Command::Open ? openMessage(entries.first()) : removeSignatures(entries);
+}
+
+void runTrash(Command command, const QList<Row> &entries)
+{
+    if (command == Command::Open)
+        openMessage(entries.first());
+    else if (command == Command::Undelete)
+        sendEach("UNDELETE_MSG", entries);
+    else
+        deleteForGood(entries);
+}
+
+}
+
+const FolderType outboxFolder {"OUTBOX", messageCommands, outboxColumns, "UR", [] { return readMessages({"OUTBOX"}); },
+    outboxCommands, runOutbox, "CAP_MESSAGE_COUNT", "DETAILS"};
+const FolderType trashFolder {"TRASH", messageCommands | Command::Undelete, trashColumns, "UR", readTrash, trashCommands,
+    runTrash, "CAP_MESSAGE_COUNT", "DETAILS"};

@@ -1,0 +1,397 @@
+#include "profile/Company.h"
+#include "commkit/buttons.h"
+#include "commkit/captions.h"
+#include "commkit/filedialog.h"
+#include "commkit/guard.h"
+#include "commkit/modulepage.h"
+#include "commkit/secrets.h"
+#include "platform/service/security.h"
+#include "platform/ui/passwordedit.h"
+#include "profile/checklist.h"
+#include "profile/CmpyRpt.h"
+
+#include <QInputDialog>
+#include <QLabel>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+namespace {
+
+const Texts texts("Company.lng");
+
+// clang-format off
+constexpr FieldSpec generalFields[] = {
+    {.control = "dbedtSID", .column = "SID", .span = 4, .maxLength = 35, .upperCase = true, .ascii = true, .label = "lblSID", .mark = "lblMD_SID"},
+    {.control = "dbedtEGMSID", .column = "EGMSID", .span = 4, .maxLength = 35, .upperCase = true, .ascii = true, .label = "lblEGMSID", .mark = "lblMD_EGMSID"},
+    {.control = "chkVerMsg", .column = "VERMSG", .kind = FieldKind::Check, .span = 4, .label = "lblVerMsg"},
+    {.control = "dbedtName", .column = "NAME", .span = 12, .maxLength = 35, .label = "lblName", .mark = "lblMD_Name"},
+    {.control = "dbedtAddr1", .column = "ADDR1", .span = 6, .maxLength = 35, .label = "lblAddr1", .mark = "lblMD_Addr1"},
+    {.control = "dbedtAddr2", .column = "ADDR2", .span = 6, .maxLength = 35, .label = "lblAddr2"},
+    {.control = "dbedtAddr3", .column = "ADDR3", .span = 6, .maxLength = 35, .label = "lblAddr3"},
+    {.control = "dbedtCity", .column = "CITY", .span = 6, .maxLength = 35, .label = "lblCity"},
+    {.control = "CmbxCountry", .column = "COUNTRYCODE", .kind = FieldKind::Lookup, .span = 6, .list = "COUNTRY", .label = "lblCountry"},
+    {.control = "dbedtTel", .column = "TEL", .maxLength = 15, .ascii = true, .label = "lblTel", .mark = "lblMD_Tel"},
+    {.control = "dbedtFax", .column = "FAX", .maxLength = 15, .ascii = true, .label = "lblFax"},
+    {.control = "edtBRNo", .column = "BRNO", .span = 6, .maxLength = 12, .upperCase = true, .ascii = true, .label = "lblBRNo", .mark = "lblMD_BRNo"},
+    {.control = "dbedtBranchNo", .column = "BRANCHNO", .maxLength = 1, .upperCase = true, .ascii = true, .label = "lblBranchNo", .mark = "lblMD_BranchNo"},
+};
+constexpr FieldSpec mailFields[] = {
+    {.control = "dbedtEmail", .column = "EMAIL", .span = 12, .ascii = true, .label = "lblEmail", .mark = "lblMD_Email"},
+    {.control = "pnlMailServer", .kind = FieldKind::Group},
+    {.control = "dbedtPOP3Server", .column = "POP3SERVER", .span = 9, .ascii = true, .label = "lblPOP3Server", .mark = "lblMD_POP3Server"},
+    {.control = "dbedtPOP3Port", .column = "POP3PORT", .maxLength = 5, .ascii = true, .label = "lblPOP3Port", .mark = "lblMD_POP3Port"},
+    {.control = "dbedtPOP3ACName", .column = "POP3ACNAME", .span = 6, .ascii = true, .label = "lblPOP3ACName", .mark = "lblMD_POP3ACName"},
+    {.control = "edtPOP3Pwd", .kind = FieldKind::Password, .span = 6, .maxLength = 50, .ascii = true, .label = "lblPOP3Pwd"},
+};
+constexpr FieldSpec signFields[] = {
+    {.control = "cbxCAID", .column = "SIGNCA", .kind = FieldKind::Lookup, .span = 12, .list = "CA", .label = "lblCAID", .mark = "lblMD_CAID"},
+    {.control = "cbxSN", .column = "SIGNSN", .kind = FieldKind::Lookup, .span = 12, .list = "KEYS", .label = "lblSN", .mark = "lblMD_SN"},
+    {.control = "edtSignPwd", .kind = FieldKind::Password, .span = 6, .maxLength = 50, .ascii = true, .label = "lblSignPwd", .mark = "lblMD_SignPwd"},
+};
+// clang-format on
+
+using Window = TfrmContact;
+bool always(const Window &)
+{
+    return true;
+}
+bool company(const Window &w)
+{
+    return w.isCompany();
+}
+bool partner(const Window &w)
+{
+    return !w.isCompany();
+}
+bool signing(const Window &w)
+{
+    return w.signsByItself() || w.hasSigningKey();
+}
+
+// Names what a telephone number can't have: "12!3$" says "!, $".
+QString contactFault(const char *what, const QString &number)
+{
+    QStringList bad;
+    for (const QChar c : number) {
+        const ushort code = c.unicode();
+        if (!(code == 32 || code == 35 || (code >= 40 && code <= 59) || (code >= 64 && code <= 93)
+                || (code >= 97 && code <= 122)))
+            bad << QString(c);
+    }
+    return bad.isEmpty() ? QString() : texts("ERR_INVALID_CHAR", texts(what), bad.join(", "));
+}
+
+QString idFault(const Window &w)
+{
+    const QString sid = w.text("dbedtSID");
+    return w.isNew() && countRows("CMPY", {{"SID", sid}}) ? texts("ERR_SID_DUP", sid) : QString();
+}
+
+QString portFault(const Window &w)
+{
+    static const QRegularExpression digits("\\A\\d+\\z");
+    const QString port = w.text("dbedtPOP3Port");
+    if (!digits.match(port).hasMatch())
+        return texts("ERR_PORT_NOT_INT");
+    return port.toInt() > 65535 ? texts("ERR_PORT_INVALID") : QString();
+}
+
+QString branchFault(const Window &w)
+{
+    static const QRegularExpression branch("\\A[0-9A-Z]\\z");
+    return branch.match(w.text("dbedtBranchNo")).hasMatch() ? QString() : texts("ERR_BRANCH_INVALID");
+}
+
+// clang-format off
+constexpr RuleOf<Window> generalRules[] = {
+    {.control = "dbedtSID", .mandatory = always, .open = [](const Window &w) { return w.isNew(); }, .missing = "ERR_SID_EMPTY", .fault = idFault},
+    {.control = "chkVerMsg", .shown = partner},
+    {.control = "dbedtName", .mandatory = company, .missing = "ERR_CNAME_EMPTY"},
+    {.control = "dbedtAddr1", .mandatory = company, .missing = "ERR_ADDR1_EMPTY"},
+    {.control = "dbedtTel", .mandatory = company, .missing = "ERR_TEL_EMPTY", .fault = [](const Window &w) { return contactFault("TEL", w.text("dbedtTel")); }},
+    {.control = "dbedtFax", .fault = [](const Window &w) { return contactFault("FAX", w.text("dbedtFax")); }},
+    {.control = "edtBRNo", .mandatory = company, .missing = "ERR_BRNO_EMPTY",
+        .fault = [](const Window &w) { return isRegistrationNo(w.text("edtBRNo")) ? QString() : texts("ERR_BRNO_INVALID"); }},
+    {.control = "dbedtBranchNo", .shown = company, .mandatory = company, .missing = "ERR_BRANCH_EMPTY", .fault = branchFault},
+    {.control = "dbedtEGMSID", .mandatory = company, .missing = "ERR_EGMSID_EMPTY"},
+};
+constexpr RuleOf<Window> mailRules[] = {
+    {.control = "dbedtEmail", .mandatory = company, .missing = "ERR_EMAIL_EMPTY"},
+    {.control = "dbedtPOP3Server", .mandatory = company, .missing = "ERR_POP3_EMPTY"},
+    {.control = "dbedtPOP3Port", .mandatory = company, .missing = "ERR_PORT_EMPTY", .fault = portFault},
+    {.control = "dbedtPOP3ACName", .mandatory = company, .missing = "ERR_EMAIL_ACC_EMPTY"},
+};
+constexpr RuleOf<Window> signRules[] = {
+    {.control = "cbxCAID", .mandatory = signing, .missing = "ERR_CA_EMPTY"},
+    {.control = "cbxSN", .mandatory = signing, .missing = "ERR_SN_EMPTY"},
+    {.control = "edtSignPwd", .mandatory = signing, .missing = "ERR_AUTH_PWD_EMPTY"},
+};
+// clang-format on
+
+// Changes that the system log names for an existing company.
+constexpr struct
+{
+    const char *control, *label;
+} loggedFields[] = {{"dbedtEGMSID", "LOG_STR_EGMSID"}, {"dbedtEmail", "LOG_STR_EMAIL"}, {"dbedtPOP3ACName", "LOG_STR_EMAIL_ACC"},
+    {"edtPOP3Pwd", "LOG_STR_EMAIL_PWD"}};
+
+CodeList codes(const QString &list)
+{
+    const bool countries = list == "COUNTRY";
+    CodeList codes;
+    const Rows rows = countries ? selectRows("COUNTRY", {{"LANG_ID", gsUserLang}}, "DESCRIPTION")
+                                : selectRows("CA_INFO", Where({{"TYPE", 1}}).notIn("CAID", {"D4", "D7", "DX"}));
+    for (const Row &row : list == "KEYS" ? Rows() : rows)
+        codes << (countries ? CodeItem {row.text("CODE"), row.text("DESCRIPTION")}
+                            : CodeItem {row.text("CAID"), row.text("CANAME")});
+    return codes;
+}
+
+PasswordEdit *password(const Form *form, const char *control)
+{
+    return dynamic_cast<PasswordEdit *>(form->control(control));
+}
+
+void keepPassword(const PasswordEdit *edit, DataSet &row, const char *column)
+{
+    const QString text = edit->text().trimmed();
+    if (edit->isTouched())
+        row.setText(column, text.isEmpty() ? QString() : Encrypt(text));
+}
+
+constexpr ProfileSpec profile {"frmContact", "CMPY", "SID", texts};
+
+}
+
+TfrmContact::TfrmContact(const QString &profileType, const QString &sid) : ProfileWindow(profile), m_type(profileType)
+{
+    addTab("TabGL", generalFields, codes);
+    addTab("TabMA", mailFields);
+    if (isCompany()) {
+        m_autoSign = isSwitchedOn(Host::instance().data->parameter("AUTOMATION", "AUTOSIGN"));
+        addTab("TabSign", signFields, codes);
+        addKeyButtons();
+    }
+    addRoles();
+    m_print = addButton(m_buttons, "ToolButtonPrint");
+    connect(m_print, &QPushButton::clicked, this,
+        [this] { guarded([this] { isCompany() ? CreateCompanyRpt(id()) : CreateTradePartnerRpt(id()); }); });
+    applyCaptions(this);
+    setWindowTitle(texts(isCompany() ? "CAP_CMPY" : "CAP_TP"));
+    if (isCompany())
+        addPages(companyPages);
+    open(sid);
+}
+
+void TfrmContact::addKeyButtons()
+{
+    auto *column = static_cast<QVBoxLayout *>(static_cast<QWidget *>(m_forms.last()->parent())->layout());
+    auto *note = new QLabel(texts("CAP_AUTO_SIGN_MEMO"));
+    note->setWordWrap(true);
+    column->insertWidget(0, note);
+    auto *line = new QHBoxLayout;
+    column->insertLayout(column->count() - 1, line);
+    const auto button = [&](const char *name, void (TfrmContact::*run)()) {
+        auto *made = named(name, new QPushButton);
+        made->setAutoDefault(false);
+        connect(made, &QPushButton::clicked, this, [this, run] { guarded([&] { (this->*run)(); }); });
+        line->addWidget(made);
+    };
+    button("btnInstallKey", &TfrmContact::installKey);
+    button("btnVerify", &TfrmContact::verifyKey);
+    line->addStretch();
+}
+
+void TfrmContact::addRoles()
+{
+    auto *sheet = named("TabRole", new QWidget);
+    m_tabs->addTab(sheet, QString());
+    chklstRole = named("chklstRole", new CheckList('1'));
+    (new QVBoxLayout(sheet))->addWidget(chklstRole);
+    QStringList captions;
+    for (const Column &column : Catalogue::instance().table("CMPY_ROLE").columns)
+        if (!column.key) {
+            m_roles << column.name;
+            captions << GetCmpyRoleCaption(column.name);
+        }
+    chklstRole->setItems(captions);
+    connect(chklstRole, &CheckList::edited, this, [this] { setChanged(); });
+}
+
+Fields TfrmContact::newRow() const
+{
+    Fields fields {{"PROFILETYPE", m_type}, {"VERMSG", true}};
+    if (isCompany())
+        fields += Fields {{"BRANCHNO", "0"}, {"POP3PORT", "110"}, {"ICR_SEQ", 0}};
+    return fields;
+}
+
+void TfrmContact::loaded()
+{
+    m_modified.clear();
+    password(m_forms.at(1), "edtPOP3Pwd")->setStored(!m_row.isNull("POP3PWD"));
+    const Row roles = selectRow("CMPY_ROLE", {{"SID", id()}});
+    QString ticks;
+    for (const QString &role : std::as_const(m_roles))
+        ticks += (isNew() ? isCompany() && role == "CARRIER" : roles.toBool(role)) ? '1' : '0';
+    chklstRole->setValue(ticks);
+    if (!isCompany())
+        return;
+    if (const QString code = m_row.text("SIGNCA"); authorityOf(code) != code)
+        m_row.setText("SIGNCA", authorityOf(code));
+    password(m_forms.at(2), "edtSignPwd")->setStored(!m_row.isNull("SIGNPWD"));
+    showSerialNumbers();
+}
+
+void TfrmContact::arrange()
+{
+    applyRules<Window>(*m_forms.at(0), generalRules, *this);
+    applyRules<Window>(*m_forms.at(1), mailRules, *this);
+    m_forms.at(1)->setShown("pnlMailServer", isCompany());
+    if (isCompany())
+        applyRules<Window>(*m_forms.at(2), signRules, *this);
+}
+
+void TfrmContact::edited(const QString &control)
+{
+    if (control == "cbxCAID")
+        showSerialNumbers();
+    for (const auto &field : loggedFields)
+        if (control == field.control && !m_modified.contains(field.label))
+            m_modified << field.label;
+}
+
+bool TfrmContact::check()
+{
+    static const QRegularExpression unbroken("\\A(\\d{8})([0-9A-Z]\\d\\d)\\z");
+    m_row.setText("BRNO", m_row.text("BRNO").trimmed().replace(unbroken, "\\1-\\2"));
+    checkRules<Window>(*m_forms.at(0), generalRules, *this, texts);
+    checkRules<Window>(*m_forms.at(1), mailRules, *this, texts);
+    return !isCompany() || opensKey()
+        || MessageDlgC(texts("ERR_AUTH_INVALID") + "\n" + texts("MSG_WARN_AUTH_SIGN"), mtWarning, mbYesNo) == mrYes;
+}
+
+void TfrmContact::saving(const QString &)
+{
+    keepPassword(password(m_forms.at(1), "edtPOP3Pwd"), m_row, "POP3PWD");
+    if (isCompany())
+        keepPassword(password(m_forms.at(2), "edtSignPwd"), m_row, "SIGNPWD");
+}
+
+void TfrmContact::saved(const QString &id, Transaction &)
+{
+    Fields ticks;
+    const QString value = chklstRole->value();
+    for (int i = 0; i < m_roles.size(); ++i)
+        ticks << qMakePair(m_roles.at(i), QVariant(value.at(i) == '1'));
+    if (updateData("CMPY_ROLE", ticks, {{"SID", id}}) == 0)
+        insertData("CMPY_ROLE", ticks + Fields {{"SID", id}});
+}
+
+LogEntry TfrmContact::logEntry(const QString &id) const
+{
+    const char *kind = isCompany() ? "MSG_TYPE_CMPY" : "MSG_TYPE_TP";
+    QVariantList arguments {texts.log(kind), id, texts.log(isNew() ? "LOG_ACTION_APPEND" : "LOG_ACTION_MOD")};
+    QStringList labels;
+    for (const QString &label : m_modified)
+        labels << texts.log(label);
+    const bool named = isCompany() && !isNew() && !labels.isEmpty();
+    if (named)
+        arguments << labels.join(", ");
+    return {texts, named ? "LOG_PROFILE_MAINT_MODFIELD" : "LOG_PROFILE_MAINT", arguments, "MAINTENANCE", mtError,
+        texts("ERR_PROFILE_SAVE", texts(kind))};
+}
+
+void TfrmContact::applyReadOnly(bool readOnly)
+{
+    chklstRole->setEnabled(!readOnly);
+    m_print->setEnabled(!isNew());
+    if (auto *install = m_tabs->findChild<QPushButton *>("btnInstallKey")) {
+        install->setEnabled(!readOnly && !isNew());
+        install->setToolTip(isNew() ? texts("WHY_INSTALL") : QString());
+    }
+}
+
+// ---- The key that signs by itself
+
+bool TfrmContact::hasSigningKey() const
+{
+    return filled("cbxCAID") || filled("cbxSN") || filled("edtSignPwd");
+}
+
+void TfrmContact::showSerialNumbers()
+{
+    const QStringList authorities = keyCodes(text("cbxCAID"));
+    CodeList list;
+    for (const KeyEntry &key : Host::instance().security->keys(KeyPurpose::Signing))
+        if (authorities.contains(key.authority))
+            list << CodeItem {key.serialNumber, key.holder()};
+    m_forms.at(2)->setCodes("cbxSN", list);
+}
+
+QString TfrmContact::passPhrase() const
+{
+    const PasswordEdit *edit = password(m_forms.at(2), "edtSignPwd");
+    const QString stored = m_row.text("SIGNPWD");
+    return edit->isTouched() || stored.isEmpty() ? edit->text().trimmed() : Decrypt(stored);
+}
+
+bool TfrmContact::opensKey() const
+{
+    checkRules<Window>(*m_forms.at(2), signRules, *this, texts);
+    if (!hasSigningKey())
+        return true;
+    SecurityManager &security = *Host::instance().security;
+    for (const KeyEntry &key : security.keys(KeyPurpose::Signing))
+        if (keyCodes(text("cbxCAID")).contains(key.authority) && sameText(key.serialNumber, text("cbxSN"))) {
+            if (!security.opens(key, passPhrase()))
+                refuse(m_forms.at(2)->control("edtSignPwd"), texts("ERR_KEY_INVALID"));
+            return true;
+        }
+    return false;
+}
+
+void TfrmContact::verifyKey()
+{
+    if (!opensKey())
+        MessageDlgC(texts("ERR_AUTH_INVALID") + "\n" + texts("REA_SN_PWD_INVALID"), mtError);
+    else
+        MessageDlgC(texts(hasSigningKey() ? "MSG_VER_SUCCESS" : "ERR_INFO_MISSING"), mtInformation);
+}
+
+void TfrmContact::installKey()
+{
+    const QString file = askForFile(this, texts("CAP_KEY_FILE"), {}, texts("FILTER_KEY_FILE"));
+    if (file.isEmpty())
+        return;
+    bool asked = true; // false: the user thought better of it
+    QString passPhrase;
+    try {
+        const InstalledKey installed = Host::instance().security->install(file, id(), [&] {
+            passPhrase =
+                QInputDialog::getText(this, texts("CAP_KEY_FILE"), texts("ASK_PASS_PHRASE"), QLineEdit::Password, {}, &asked);
+            return passPhrase;
+        });
+        MessageDlgC(installed.done, mtInformation);
+        if (installed.key.company.isEmpty())
+            return; // a certificate: nothing signs with it
+        m_forms.at(2)->enter("cbxCAID", authorityOf(installed.key.authority));
+        m_forms.at(2)->enter("cbxSN", installed.key.serialNumber);
+        auto *edit = password(m_forms.at(2), "edtSignPwd");
+        edit->selectAll();
+        edit->insert(passPhrase); // as if it were typed
+    } catch (const Error &) {
+        if (asked)
+            throw;
+    }
+}
+
+void CreateCmpy(const QString &profileType, const QString &sid)
+{
+    requireRight(profileType == "C" ? GeneralRight::Companies : GeneralRight::Partners);
+    TfrmContact(profileType, sid).exec();
+    if (FolderManager *folders = Host::instance().folders)
+        folders->refresh();
+}

@@ -1,0 +1,124 @@
+#include "profile/OwnUser.h"
+#include "commkit/captions.h"
+#include "commkit/secrets.h"
+#include "commkit/sectionlist.h"
+#include "platform/ui/passwordedit.h"
+
+#include <QDialogButtonBox>
+#include <QLocale>
+#include <QPushButton>
+#include <QTabWidget>
+
+namespace {
+
+const Texts texts("User.lng");
+
+// clang-format off
+constexpr FieldSpec fields[] = {
+    {.control = "GroupBox1", .kind = FieldKind::Group},
+    {.control = "dbedtUID", .column = "UID", .span = 4, .maxLength = 50, .upperCase = true, .ascii = true, .label = "lblUID", .mark = "lblMD_UID"},
+    {.control = "dbedtName", .column = "NAME", .span = 8, .maxLength = 35, .label = "lblName"},
+    {.control = "dbedtJobT", .column = "JOBTITLE", .span = 8, .maxLength = 70, .label = "lblJobT"},
+    {.control = "dbedtHKID", .column = "HKID", .span = 4, .upperCase = true, .ascii = true, .label = "lblHKID"},
+    {.control = "cbxLanguage", .kind = FieldKind::Lookup, .span = 4, .list = "LANGUAGE", .label = "lblLanguage"},
+    {.control = "GroupBox3", .kind = FieldKind::Group},
+    {.control = "dbedtUPwd", .kind = FieldKind::Password, .span = 6, .maxLength = 50, .ascii = true, .label = "lblUPwd", .mark = "lblMD_UPwd"},
+    {.control = "edtVPwd", .kind = FieldKind::Password, .span = 6, .maxLength = 50, .ascii = true, .label = "lblVPwd", .mark = "lblMD_VPwd"},
+};
+// clang-format on
+
+QString checkId(const ProfileWindow &window)
+{
+    const QString id = window.isNew() ? window.text("dbedtUID") : QString();
+    for (const QChar c : id)
+        if (!(c >= 'A' && c <= 'Z') && !(c >= '0' && c <= '9'))
+            return texts("MSG_INVALID_UID", QString(c));
+    return !id.isEmpty() && countRows("USR", {{"UID", id}}) ? texts("MSG_DUPLICATED_UID", id) : QString();
+}
+
+bool isNew(const ProfileWindow &window)
+{
+    return window.isNew();
+}
+
+constexpr RuleOf<ProfileWindow> rules[] = {
+    {.control = "dbedtUID", .mandatory = isNew, .open = isNew, .missing = "MSG_EMPTY_UID", .fault = checkId},
+    {.control = "dbedtUPwd", .mandatory = [](const ProfileWindow &) { return true; }, .missing = "MSG_EMPTY_PWD"},
+    {.control = "edtVPwd", .mandatory = [](const ProfileWindow &) { return true; }},
+};
+
+CodeList languages(const QString &)
+{
+    CodeList list;
+    for (const QString &code : installedLanguages())
+        list << CodeItem {code, QLocale(code).nativeLanguageName()};
+    return list;
+}
+
+constexpr ProfileSpec ownUser {"frmOwnUser", "USR", "UID", texts};
+
+}
+
+TfrmOwnUser::TfrmOwnUser(const ProfileSpec &spec) : ProfileWindow(spec)
+{
+    addTab("TabUser", fields, languages);
+}
+
+TfrmOwnUser::TfrmOwnUser(const QString &uid) : TfrmOwnUser(ownUser)
+{
+    applyCaptions(this);
+    m_another->hide();
+    m_tabs->setTabBarAutoHide(true);
+    open(uid);
+}
+
+void TfrmOwnUser::loaded()
+{
+    for (const char *control : {"dbedtUPwd", "edtVPwd"})
+        dynamic_cast<PasswordEdit *>(m_forms.first()->control(control))->setStored(!isNew());
+    const QString language = TSectionList(m_row.text("USR_CUST")).ReadString("LANG", "UserLanguage", {});
+    m_forms.first()->setText("cbxLanguage", installedLanguages().contains(language) ? language : gsSysLang);
+}
+
+void TfrmOwnUser::arrange()
+{
+    applyRules<ProfileWindow>(*m_forms.first(), rules, *this);
+}
+
+bool TfrmOwnUser::isTouched() const
+{
+    const auto touched = [this](const char *control) {
+        return dynamic_cast<PasswordEdit *>(m_forms.first()->control(control))->isTouched();
+    };
+    return touched("dbedtUPwd") || touched("edtVPwd");
+}
+
+bool TfrmOwnUser::check()
+{
+    checkRules<ProfileWindow>(*m_forms.first(), rules, *this, texts);
+    if (isTouched() && text("dbedtUPwd") != text("edtVPwd"))
+        refuse(m_forms.first()->control("dbedtUPwd"), texts("MSG_INVALID_PWD"));
+    return true;
+}
+
+void TfrmOwnUser::saving(const QString &)
+{
+    if (isTouched())
+        m_row.setText("PWD", hashPassword(text("dbedtUPwd")));
+}
+
+void TfrmOwnUser::saved(const QString &id, Transaction &t)
+{
+    const QString language = text("cbxLanguage");
+    Host::instance().data->setUserLanguage(id, language);
+    if (sameText(id, sLoginID) && language != gsUserLang)
+        t.afterCommit([language] {
+            gsUserLang = language;
+            ReadLangXML();
+        });
+}
+
+LogEntry TfrmOwnUser::logEntry(const QString &id) const
+{
+    return {texts, isNew() ? "SYS_INSERT_USER" : "SYS_MODIFY_USER", {id}, "MAINTENANCE", mtError, texts("MSG_MODIFY_FAIL")};
+}

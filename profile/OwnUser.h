@@ -1,0 +1,22 @@
+// One's own profile: name, password and language. Also for the user SYSTEM, whose rights nobody changes.
+#pragma once
+
+#include "profile/profilewindow.h"
+
+class TfrmOwnUser : public ProfileWindow
+{
+public:
+    explicit TfrmOwnUser(const QString &uid);
+
+protected:
+    TfrmOwnUser(const ProfileSpec &spec); // without open()
+    void loaded() override;
+    void arrange() override;
+    bool check() override;
+    void saving(const QString &id) override;
+    void saved(const QString &id, Transaction &t) override;
+    LogEntry logEntry(const QString &id) const override;
+
+private:
+    bool isTouched() const; // the password
+};

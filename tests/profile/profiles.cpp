@@ -1,0 +1,231 @@
+#include "commkit/CustDialogs.h"
+#include "commkit/locks.h"
+#include "commkit/modulepage.h"
+#include "commkit/preview.h"
+#include "commkit/secrets.h"
+#include "platform/service/security.h"
+#include "profile/checklist.h"
+#include "profile/Company.h"
+#include "profile/User.h"
+#include "profile/UserRpt.h"
+#include "tests/support/database.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTabWidget>
+
+namespace {
+
+// One key, which a pass phrase opens.
+class Keys : public SecurityManager
+{
+public:
+    QList<KeyEntry> keys(KeyPurpose purpose, const QString &) const override
+    {
+        return purpose == KeyPurpose::Signing ? QList<KeyEntry> {{"D7", "0A1B", purpose, "ACME", "CN=Grace Lam"}}
+                                              : QList<KeyEntry>();
+    }
+    std::unique_ptr<OpenedKey> open(const KeyEntry &, const QString &) override { return {}; }
+    bool opens(const KeyEntry &, const QString &passPhrase) override { return passPhrase == "Sesame"; }
+    InstalledKey install(const QString &, const QString &, const std::function<QString()> &) override { return {}; }
+    QByteArray encrypt(const QByteArray &, const MailEnvelope &) override { return {}; }
+};
+
+// A module's page that may refuse to be saved.
+class Page : public ModulePage
+{
+public:
+    void open(const QString &) override { }
+    void save(const QString &sid) override
+    {
+        insertData("CMPY_VEXO", {{"SID", sid}});
+        if (fails)
+            throw Error("no disk");
+    }
+    static inline bool fails = false;
+};
+const PageType page(companyPages, "TEST", [] { return new Page; });
+
+}
+
+class Profiles : public DatabaseTest
+{
+protected:
+    Profiles()
+    {
+        Host::instance().security = &keys;
+        insertData("COUNTRY", {{"LANG_ID", "en"}, {"CODE", "HK"}, {"DESCRIPTION", "Hong Kong"}});
+        insertData("CA_INFO", {{"CAID", "DS"}, {"TYPE", 1}});
+        Page::fails = false;
+    }
+    ~Profiles() override { Host::instance().security = nullptr; }
+
+    static void type(const ProfileWindow &window, const char *control, const QString &text)
+    {
+        auto *edit = window.findChild<QLineEdit *>(control);
+        ASSERT_TRUE(edit) << control;
+        edit->selectAll();
+        edit->insert(text);
+        if (text.isEmpty())
+            edit->del();
+    }
+    static void fill(const ProfileWindow &window)
+    {
+        for (const auto &[control, text] : {std::pair {"dbedtSID", "acme"}, {"dbedtName", "Acme Ltd"},
+                 {"dbedtAddr1", "1 Pier Road"}, {"dbedtTel", "23456789"}, {"edtBRNo", "12345678A12"}, {"dbedtEGMSID", "ACME"},
+                 {"dbedtEmail", "a@acme.example"}, {"dbedtPOP3Server", "mail.acme.example"}, {"dbedtPOP3ACName", "acme"}})
+            type(window, control, text);
+    }
+    static QString complaint(ProfileWindow &window)
+    {
+        const MessageAnswers answers {mrNo};
+        window.accept();
+        return answers.messages().join("|");
+    }
+
+    Keys keys;
+};
+
+TEST_F(Profiles, ANewCompanyStartsWithTheUsualValuesAndIsStoredWhole)
+{
+    TfrmContact window("C", {});
+    EXPECT_EQ(window.text("dbedtBranchNo") + " " + window.text("dbedtPOP3Port"), "0 110");
+    EXPECT_TRUE(window.findChild<CheckList *>("chklstRole")->value().startsWith("10"));
+    fill(window);
+    type(window, "edtPOP3Pwd", "SECRET");
+    EXPECT_EQ(complaint(window), "");
+    const Row company = selectRow("CMPY_C", {{"SID", "ACME"}});
+    EXPECT_EQ(company.text("BRNO"), "12345678-A12");
+    EXPECT_NE(company.text("POP3PWD"), "SECRET");
+    EXPECT_EQ(Decrypt(company.text("POP3PWD")), "SECRET");
+    EXPECT_TRUE(selectRow("CMPY_ROLE", {{"SID", "ACME"}}).toBool("CARRIER"));
+    EXPECT_EQ(countRows("CMPY_VEXO", {{"SID", "ACME"}}), 1);
+}
+
+TEST_F(Profiles, TheFirstFaultIsNamedAndShown)
+{
+    insertData("CMPY", {{"SID", "OTHER"}, {"PROFILETYPE", "T"}});
+    const struct
+    {
+        const char *control, *text, *says, *tab;
+    } cases[] {
+        {"dbedtSID", "", "enter the company ID", "TabGL"},
+        {"dbedtSID", "other", "a profile OTHER already", "TabGL"},
+        {"dbedtTel", "12!3$", "!, $", "TabGL"},
+        {"edtBRNo", "12345678-1A2", "business registration number has", "TabGL"},
+        {"edtBRNo", "1234567-123", "business registration number has", "TabGL"},
+        {"dbedtEmail", "", "mail address", "TabMA"},
+        {"dbedtPOP3Port", "65536", "above 65535", "TabMA"},
+        {"dbedtPOP3Port", "11o", "must be a number", "TabMA"},
+        {"edtSignPwd", "Sesame", "certificate authority", "TabSign"},
+    };
+    for (const auto &one : cases) {
+        TfrmContact window("C", {});
+        fill(window);
+        type(window, one.control, one.text);
+        EXPECT_TRUE(complaint(window).contains(one.says)) << one.control << " " << one.text;
+        EXPECT_EQ(window.findChild<QTabWidget *>("TbPgCMPY")->currentWidget()->objectName(), one.tab) << one.control;
+    }
+    EXPECT_EQ(countRows("CMPY_C"), 0);
+    TfrmContact partner("T", {});
+    type(partner, "dbedtSID", "P1"); // needs nothing else
+    EXPECT_EQ(complaint(partner), "");
+    EXPECT_TRUE(selectRow("CMPY", {{"SID", "P1"}}).toBool("VERMSG"));
+}
+
+TEST_F(Profiles, APageThatFailsUndoesTheWholeSaveAndTheNextOneWorks)
+{
+    TfrmContact window("C", {});
+    fill(window);
+    Page::fails = true;
+    EXPECT_TRUE(complaint(window).contains("no disk"));
+    EXPECT_EQ(countRows("CMPY") + countRows("CMPY_ROLE") + countRows("CMPY_VEXO"), 0);
+    Page::fails = false;
+    EXPECT_EQ(complaint(window), "");
+    EXPECT_EQ(countRows("CMPY") + countRows("CMPY_ROLE") + countRows("CMPY_VEXO"), 3);
+}
+
+TEST_F(Profiles, OneUserAtATimeChangesAProfile)
+{
+    insertData("CMPY", {{"SID", "ACME"}, {"PROFILETYPE", "T"}, {"LOCK_USR", "U2"}});
+    const auto holder = [] { return selectRow("CMPY", {{"SID", "ACME"}}).text("LOCK_USR"); };
+    {
+        Lock login = Lock::take("U2"); // in this program the name counts as free
+        updateData("CMPY", {{"LOCK_USR", {}}}, {{"SID", "ACME"}});
+        TfrmContact window("T", "ACME");
+        EXPECT_EQ(holder(), "U1");
+        type(window, "dbedtName", "Acme");
+        MessageAnswers answers {mrNo, mrYes};
+        window.reject();
+        EXPECT_EQ(answers.messages().size(), 1);
+        window.reject();
+    }
+    EXPECT_EQ(holder(), "");
+    EXPECT_EQ(selectRow("CMPY", {{"SID", "ACME"}}).text("NAME"), "");
+}
+
+TEST_F(Profiles, TheSigningKeyMustOpen)
+{
+    insertData(
+        "CMPY", {{"SID", "ACME"}, {"PROFILETYPE", "C"}, {"SIGNCA", "D7"}, {"SIGNSN", "0A1B"}, {"SIGNPWD", Encrypt("wrong")}});
+    TfrmContact window("C", "ACME");
+    EXPECT_EQ(window.text("cbxCAID") + window.text("cbxSN"), "DS0A1B");
+    const auto verify = [&] {
+        const MessageAnswers answers;
+        window.findChild<QPushButton *>("btnVerify")->click();
+        return answers.messages().join("|");
+    };
+    EXPECT_TRUE(verify().contains("doesn't open"));
+    type(window, "edtSignPwd", "Sesame");
+    EXPECT_TRUE(verify().contains("opens the key"));
+}
+
+TEST_F(Profiles, RightsAreStoredByPlace)
+{
+    insertData("CMPY", {{"SID", "ACME01"}, {"NAME", "Acme"}, {"PROFILETYPE", "C"}});
+    insertData("USR", {{"UID", "BEN"}, {"PWD", "hash"}, {"GEN_ACC_RIGHTS", "1111"}});
+    insertData("USR_RIGHT", {{"UID", "BEN"}, {"SID", "ACME01"}, {"SRVC_ID", "VEXO"}, {"ACCESSRIGHT", ""}});
+    TfrmUser window("BEN");
+    window.findChild<CheckList *>("chklstGeneral")->item(1)->setCheckState(Qt::Checked);
+    auto *service = window.findChild<QTabWidget *>("pgcRights")->widget(0);
+    service->findChild<QCheckBox *>()->click();
+    auto *rights = service->findChild<CheckList *>();
+    EXPECT_EQ(rights->value(), "000");
+    rights->item(0)->setCheckState(Qt::Unchecked);
+    EXPECT_EQ(complaint(window), "");
+    const Row ben = selectRow("USR", {{"UID", "BEN"}});
+    EXPECT_EQ(ben.text("GEN_ACC_RIGHTS"), "10111");
+    EXPECT_EQ(ben.text("PWD"), "hash"); // nobody touched it
+    EXPECT_EQ(selectRow("USR_RIGHT", {{"UID", "BEN"}}).text("ACCESSRIGHT"), "100");
+}
+
+TEST_F(Profiles, ANewUserNeedsAnIdAndAPasswordTwice)
+{
+    TfrmUser window({});
+    type(window, "dbedtUID", "ben-1");
+    EXPECT_TRUE(complaint(window).contains("\"-\""));
+    type(window, "dbedtUID", "ben");
+    EXPECT_TRUE(complaint(window).contains("enter a password"));
+    type(window, "dbedtUPwd", " Secret ");
+    EXPECT_TRUE(complaint(window).contains("differ"));
+    type(window, "edtVPwd", "Secret");
+    EXPECT_EQ(complaint(window), "");
+    const Row ben = selectRow("USR", {{"UID", "BEN"}});
+    EXPECT_TRUE(verifyPassword("secret", ben.text("PWD")));
+    EXPECT_EQ(ben.text("GEN_ACC_RIGHTS"), "11111");
+    EXPECT_TRUE(complaint(*std::make_unique<TfrmUser>(QString())).contains("user ID"));
+}
+
+TEST_F(Profiles, TheListOfUsersMasksIdentityNumbers)
+{
+    QStringList printed;
+    previewer = [&](const Report &report) { printed = report.texts(); };
+    insertData("USR", {{"UID", "BEN"}, {"HKID", "A1234567"}});
+    insertData("USR", {{"UID", "EVA"}, {"HKID", "A12"}});
+    CreateUserRpt(selectRows("USR"));
+    previewer = {};
+    const QString text = printed.join('\n');
+    EXPECT_TRUE(text.contains("****4567") && text.contains("Users: 2"));
+    EXPECT_FALSE(text.contains("A12"));
+}

@@ -1,8 +1,9 @@
 #include "host/importqueue.h"
 #include "commkit/common.h"
+#include "commkit/CustDialogs.h"
 #include "platform/data/routines.h"
 
-#include <QApplication>
+#include <QProgressBar>
 
 namespace {
 
@@ -21,8 +22,7 @@ ImportQueue::ImportQueue(QProgressBar *progress) : QObject(progress), m_progress
 void ImportQueue::work()
 {
     m_progress->setVisible(!m_done);
-    // A dialog that waits for the user may hold what the import would change.
-    if (!m_done || QApplication::activeModalWidget() || !hasService("VEXO"))
+    if (!m_done || holdsImport() || !hasService("VEXO"))
         return;
     try {
         const DataManager &data = *Host::instance().data;

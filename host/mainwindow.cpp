@@ -6,6 +6,7 @@
 #include "host/folders.h"
 #include "host/folderview.h"
 #include "host/importqueue.h"
+#include "platform/data/routines.h"
 #include "platform/ui/icons.h"
 #include "vexo_comm/messagetypes.h"
 
@@ -232,7 +233,7 @@ void MainWindow::start()
         if (hasService("VEXO"))
             callService("VEXO", {"CREATE_OPEN_FORM", QVariant::fromValue(m_pane)});
     });
-    locate(messageTypes().first().code);
+    locate(countRows("CMPY_C") ? messageTypes().first().code : "COMPANIES"); // the first thing to do
     showNode(m_tree->currentItem());
     m_tree->setFocus();
 }

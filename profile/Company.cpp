@@ -44,7 +44,10 @@ constexpr FieldSpec mailFields[] = {
     {.control = "dbedtPOP3Port", .column = "POP3PORT", .maxLength = 5, .ascii = true, .label = "lblPOP3Port", .mark = "lblMD_POP3Port"},
     {.control = "dbedtPOP3ACName", .column = "POP3ACNAME", .span = 6, .ascii = true, .label = "lblPOP3ACName", .mark = "lblMD_POP3ACName"},
     {.control = "edtPOP3Pwd", .kind = FieldKind::Password, .span = 6, .maxLength = 50, .ascii = true, .label = "lblPOP3Pwd"},
+    {.control = "pnlKeyInfo", .kind = FieldKind::Group},
+    {.control = "grdConfKey", .kind = FieldKind::Grid, .span = 12, .rows = 3},
 };
+constexpr GridColumn keyColumns[] = {{"DN", "CAP_KEY_DN", 60}, {"PWD", "CAP_KEY_STAT", 40}};
 constexpr FieldSpec signFields[] = {
     {.control = "cbxCAID", .column = "SIGNCA", .kind = FieldKind::Lookup, .span = 12, .list = "CA", .label = "lblCAID", .mark = "lblMD_CAID"},
     {.control = "cbxSN", .column = "SIGNSN", .kind = FieldKind::Lookup, .span = 12, .list = "KEYS", .label = "lblSN", .mark = "lblMD_SN"},
@@ -168,7 +171,11 @@ constexpr ProfileSpec profile {"frmContact", "CMPY", "SID", texts};
 TfrmContact::TfrmContact(const QString &profileType, const QString &sid) : ProfileWindow(profile), m_type(profileType)
 {
     addTab("TabGL", generalFields, codes);
-    addTab("TabMA", mailFields);
+    Grid *keys = addTab("TabMA", mailFields)->grid("grdConfKey");
+    keys->setRows(&m_keys, keyColumns, [](const char *title) { return texts(title); });
+    keys->model().display = [this](const DataSet &rows, const char *column, int row) {
+        return QLatin1String(column) == "PWD" ? m_keyStates.value(rows.text("DN", row)) : QString();
+    };
     if (isCompany()) {
         m_autoSign = isSwitchedOn(Host::instance().data->parameter("AUTOMATION", "AUTOSIGN"));
         addTab("TabSign", signFields, codes);
@@ -237,6 +244,7 @@ void TfrmContact::loaded()
     for (const QString &role : std::as_const(m_roles))
         ticks += (isNew() ? isCompany() && role == "CARRIER" : roles.toBool(role)) ? '1' : '0';
     chklstRole->setValue(ticks);
+    showKeys();
     if (!isCompany())
         return;
     if (const QString code = m_row.text("SIGNCA"); authorityOf(code) != code)
@@ -312,6 +320,24 @@ void TfrmContact::applyReadOnly(bool readOnly)
         install->setEnabled(!readOnly && !isNew());
         install->setToolTip(isNew() ? texts("WHY_INSTALL") : QString());
     }
+}
+
+// Keys that open what is encrypted for the company, and whether their stored pass phrases do.
+void TfrmContact::showKeys()
+{
+    m_keyStates.clear();
+    m_keys.open("SIGN_KEY", {{"SID", id()}, {"PURPOSE", "CONF"}});
+    SecurityManager &security = *Host::instance().security;
+    for (const KeyEntry &key : m_keys.isEmpty() ? QList<KeyEntry>() : security.keys(KeyPurpose::Confidentiality, id()))
+        try {
+            const Row stored =
+                selectRow("SIGN_KEY", {{"CAID", key.authority}, {"SERIALNO", key.serialNumber}, {"PURPOSE", "CONF"}});
+            const bool opens = security.opens(key, Decrypt(stored.text("PWD")));
+            m_keyStates[key.subject] = texts(opens ? "CAP_KEY_OK" : "CAP_KEY_PWD_ERR");
+        } catch (const Error &error) {
+            m_keyStates[key.subject] = error.text();
+        }
+    m_forms.at(1)->setShown("pnlKeyInfo", !m_keys.isEmpty());
 }
 
 // ---- The key that signs by itself

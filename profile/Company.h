@@ -27,6 +27,7 @@ protected:
 private:
     void addKeyButtons();
     void addRoles();
+    void showKeys();
     void showSerialNumbers(); // of the chosen authority's keys
     void installKey();
     void verifyKey();
@@ -38,6 +39,8 @@ private:
     QStringList m_roles; // their columns
     CheckList *chklstRole;
     QPushButton *m_print;
+    DataSet m_keys;
+    QHash<QString, QString> m_keyStates; // by subject
     QStringList m_modified; // what the system log names: text keys
 };
 

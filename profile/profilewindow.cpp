@@ -24,6 +24,7 @@ ProfileWindow::ProfileWindow(const ProfileSpec &spec)
     : QDialog(Host::instance().explorer ? Host::instance().explorer->window() : nullptr), m_texts(spec.texts), m_spec(spec)
 {
     setObjectName(spec.form);
+    setProperty(importGoesOn, true);
     auto *layout = new QVBoxLayout(this);
     m_tabs = new QTabWidget;
     m_tabs->setObjectName("TbPgCMPY");
@@ -83,6 +84,7 @@ void ProfileWindow::open(const QString &id)
     applyReadOnly(isReadOnly());
     m_tabs->setCurrentIndex(0);
     setChanged(false);
+    m_forms.first()->focusFirst();
     if (isReadOnly())
         MessageDlgC(words("MSG_PROFILE_LOCKED", m_lock->holder()), mtWarning);
 }

@@ -307,6 +307,17 @@ bool Form::isMandatory(const QString &control) const
     return !cell(control).mark->isHidden();
 }
 
+void Form::focusFirst()
+{
+    for (const QString &name : std::as_const(m_order)) {
+        QWidget *field = control(name);
+        const auto *edit = qobject_cast<QLineEdit *>(field);
+        const bool typed = edit ? !edit->isReadOnly() : qobject_cast<QComboBox *>(field) && field->isEnabled();
+        if (typed && isShown(name))
+            return field->setFocus();
+    }
+}
+
 void Form::markFinding(const QString &control)
 {
     const auto point = [this](const QString &name, bool at) {

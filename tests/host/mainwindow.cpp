@@ -82,6 +82,7 @@ MSG_LOG
 
 TEST_F(Window, AsksTheModuleForTheListOfTheNodeChosen)
 {
+    insertData("CMPY", {{"SID", "ACME"}, {"PROFILETYPE", "C"}}); // else it is the first thing to enter
     MainWindow window;
     window.start();
     EXPECT_EQ(asked.value(0).section('|', 0, 0), "CREATE_OPEN_FORM");

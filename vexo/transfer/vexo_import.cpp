@@ -214,7 +214,7 @@ Run::Outcome Run::start(const Progress &progress)
 // A dialog may hold what the import would change, and a validation must not lose its manifest.
 void whenNoDialogWaits(const std::function<void()> &work)
 {
-    if (QApplication::activeModalWidget())
+    if (holdsImport())
         QTimer::singleShot(500, qApp, [work] { whenNoDialogWaits(work); });
     else
         whenValidationEnds(work);

@@ -263,13 +263,7 @@ void RecordPage::applyReadOnly(bool readOnly)
 
 void RecordPage::focusFirst()
 {
-    for (const QString &name : m_form->controls()) {
-        QWidget *control = m_form->control(name);
-        const auto *edit = qobject_cast<QLineEdit *>(control);
-        const bool typed = edit ? !edit->isReadOnly() : qobject_cast<QComboBox *>(control) && control->isEnabled();
-        if (typed && control->isVisible())
-            return control->setFocus();
-    }
+    m_form->focusFirst();
 }
 
 QWidget *RecordPage::focusField(const QString &control)

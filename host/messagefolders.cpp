@@ -102,12 +102,18 @@ void sendEach(const char *command, const QList<Row> &entries)
         }
 }
 
+// `question` names the texts for one message and for several.
+bool isSure(const QString &question, const QList<Row> &entries)
+{
+    const QString text = entries.size() == 1
+        ? texts(question + "_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
+        : texts(question + "_MANY", int(entries.size()));
+    return MessageDlgC(text, mtConfirmation, mbYesNo) == mrYes;
+}
+
 void deleteForGood(const QList<Row> &entries)
 {
-    const QString question = entries.size() == 1
-        ? texts("ASK_DELETE_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
-        : texts("ASK_DELETE_MANY", int(entries.size()));
-    if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
+    if (!isSure("ASK_DELETE", entries))
         return;
     QVariantList command {"DELETE_TRASH_MSG"};
     for (const Row &entry : entries)
@@ -117,12 +123,8 @@ void deleteForGood(const QList<Row> &entries)
 
 void removeSignatures(const QList<Row> &entries)
 {
-    const QString question = entries.size() == 1
-        ? texts("ASK_UNSIGN_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
-        : texts("ASK_UNSIGN_MANY", int(entries.size()));
-    if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
-        return;
-    sendEach("DEL_SIGN", entries);
+    if (isSure("ASK_UNSIGN", entries))
+        sendEach("DEL_SIGN", entries);
 }
 
 // The module looks at rights, locks and signatures itself, as it does for its own list.

@@ -417,7 +417,5 @@ void TfrmContact::installKey()
 void CreateCmpy(const QString &profileType, const QString &sid)
 {
     requireRight(profileType == "C" ? GeneralRight::Companies : GeneralRight::Partners);
-    TfrmContact(profileType, sid).exec();
-    if (FolderManager *folders = Host::instance().folders)
-        folders->refresh();
+    show(TfrmContact(profileType, sid));
 }

@@ -50,17 +50,17 @@ void TfrmUser::addRights()
     auto *sheet = named("TabRights", new QWidget);
     m_tabs->addTab(sheet, QString());
     auto *columns = new QHBoxLayout(sheet);
-    const auto group = [&](const char *name) {
+    const auto group = [&](const char *name, int share) {
         auto *box = named(name, new QGroupBox);
-        columns->addWidget(box, 1);
+        columns->addWidget(box, share);
         return new QVBoxLayout(box);
     };
     chklstGeneral = named("chklstGeneral", new CheckList('0'));
     chklstGeneral->setItems(itemsOf(general));
     connect(chklstGeneral, &CheckList::edited, this, [this] { setChanged(); });
-    group("GroupBox2")->addWidget(chklstGeneral);
+    group("GroupBox2", 2)->addWidget(chklstGeneral);
 
-    QVBoxLayout *exceptions = group("GroupBox4");
+    QVBoxLayout *exceptions = group("GroupBox4", 3);
     auto *note = named("lbExceptions", new QLabel);
     note->setWordWrap(true);
     exceptions->addWidget(note);
@@ -215,13 +215,10 @@ void TfrmUser::applyReadOnly(bool readOnly)
 void CreateUserForm(const QString &uid)
 {
     const DataManager &data = *Host::instance().data;
-    const QString language = gsUserLang;
     if (!data.generalAccessAllowed(GeneralRight::Users))
-        TfrmOwnUser(data.userId()).exec();
+        show(TfrmOwnUser(data.userId()));
     else if (sameText(uid, "SYSTEM"))
-        TfrmOwnUser("SYSTEM").exec();
+        show(TfrmOwnUser("SYSTEM"));
     else
-        TfrmUser(uid).exec();
-    if (language != gsUserLang && Host::instance().explorer)
-        Host::instance().explorer->languageChanged();
+        show(TfrmUser(uid));
 }

@@ -152,3 +152,14 @@ void ProfileWindow::reject()
     if (!m_changed || MessageDlgC(words("MSG_PROFILE_MODIFIED"), mtConfirmation, mbYesNo) == mrYes)
         QDialog::reject();
 }
+
+void show(ProfileWindow &&window)
+{
+    const QString language = gsUserLang;
+    window.exec();
+    const Host &host = Host::instance();
+    if (host.folders)
+        host.folders->refresh();
+    if (host.explorer && language != gsUserLang)
+        host.explorer->languageChanged();
+}

@@ -2,7 +2,7 @@
 // before edits are lost, and writes everything in one transaction.
 //
 //     class TfrmUser : public ProfileWindow { ... }; // adds its tabs, then calls open()
-//     TfrmUser(uid).exec();
+//     show(TfrmUser(uid));
 #pragma once
 
 #include "commkit/action.h"
@@ -73,3 +73,6 @@ private:
     std::optional<RecordLock> m_lock;
     bool m_changed = false;
 };
+
+// Until the user closes it. The main window then shows what has changed, in the language that they may have chosen.
+void show(ProfileWindow &&window);

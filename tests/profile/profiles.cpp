@@ -11,9 +11,14 @@
 #include "tests/support/database.h"
 
 #include <QCheckBox>
+#include <QDir>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 namespace {
 
@@ -150,16 +155,27 @@ TEST_F(Profiles, OneUserAtATimeChangesAProfile)
 {
     insertData("CMPY", {{"SID", "ACME"}, {"PROFILETYPE", "T"}, {"LOCK_USR", "U2"}});
     const auto holder = [] { return selectRow("CMPY", {{"SID", "ACME"}}).text("LOCK_USR"); };
+    // The login of U2, as another process holds it.
+    QDir().mkpath(ServerBasePath + "Temp");
+    const int login = open(QFile::encodeName(lockFilePath("U2")).constData(), O_RDWR | O_CREAT, 0600);
+    ASSERT_EQ(flock(login, LOCK_EX), 0);
     {
-        Lock login = Lock::take("U2"); // in this program the name counts as free
-        updateData("CMPY", {{"LOCK_USR", {}}}, {{"SID", "ACME"}});
+        MessageAnswers answers;
+        const TfrmContact window("T", "ACME");
+        EXPECT_TRUE(answers.messages().value(0).startsWith("U2 has this profile open"));
+        EXPECT_TRUE(window.findChild<QLineEdit *>("dbedtName")->isReadOnly());
+    }
+    EXPECT_EQ(holder(), "U2");
+    close(login); // the program of U2 was killed
+    {
         TfrmContact window("T", "ACME");
         EXPECT_EQ(holder(), "U1");
         type(window, "dbedtName", "Acme");
         MessageAnswers answers {mrNo, mrYes};
+        window.reject(); // thinks better of it
+        EXPECT_EQ(holder(), "U1");
         window.reject();
-        EXPECT_EQ(answers.messages().size(), 1);
-        window.reject();
+        EXPECT_EQ(answers.messages().size(), 2);
     }
     EXPECT_EQ(holder(), "");
     EXPECT_EQ(selectRow("CMPY", {{"SID", "ACME"}}).text("NAME"), "");

@@ -52,15 +52,15 @@ constexpr CommandRow commandRows[] {
 // What is done in windows of the profile module: new profiles, and what there is once for each user or installation.
 struct ProfileCommand
 {
-    const char *name, *service;
+    const char *name, *icon, *service;
     const char *node = ""; // whose list the new profile is for
     std::optional<GeneralRight> right = {};
 };
 constexpr ProfileCommand profileCommands[] {
-    {"NEW_COMPANY", "NEW_CMPY", "COMPANIES", GeneralRight::Companies},
-    {"NEW_PARTNER", "NEW_TP", "PARTNERS", GeneralRight::Partners},
-    {"NEW_USER", "NEW_USER", "USERS", GeneralRight::Users},
-    {"MY_PROFILE", "CREATE_USER_FORM"},
+    {"NEW_COMPANY", "company", "NEW_CMPY", "COMPANIES", GeneralRight::Companies},
+    {"NEW_PARTNER", "partner", "NEW_TP", "PARTNERS", GeneralRight::Partners},
+    {"NEW_USER", "in-use", "NEW_USER", "USERS", GeneralRight::Users},
+    {"MY_PROFILE", "in-use", "CREATE_USER_FORM"},
 };
 
 constexpr int nodeRole = Qt::UserRole;
@@ -137,13 +137,13 @@ void MainWindow::buildCommands()
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     QMenu *messages = menuBar()->addMenu(texts("CAP_MESSAGES"));
 
-    QMenu *create = m_new = messages->addMenu(icon("new"), texts("CAP_NEW"));
-    create->menuAction()->setToolTip(texts("HINT_NEW"));
-    create->setToolTipsVisible(true);
+    m_new = messages->addMenu(icon("new"), texts("CAP_NEW"));
+    m_new->menuAction()->setToolTip(texts("HINT_NEW"));
+    m_new->setToolTipsVisible(true);
     for (const MessageType &type : messageTypes())
         if (*type.creationLock) {
             const QString code = type.code;
-            QAction *action = create->addAction(icon(type.tag), names(code));
+            QAction *action = m_new->addAction(icon(type.tag), names(code));
             action->setObjectName("mntmNew" + QString(type.tag));
             action->setData(code);
             connect(action, &QAction::triggered, this, [this, code] { this->create(code); });
@@ -151,8 +151,8 @@ void MainWindow::buildCommands()
             // The module enables what else it can write.
             setMenuItem(action->objectName(), true, hasService("VEXO") && code == "EMCM01");
         }
-    bar->addAction(create->menuAction());
-    if (auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(create->menuAction())))
+    bar->addAction(m_new->menuAction());
+    if (auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(m_new->menuAction())))
         button->setPopupMode(QToolButton::InstantPopup);
 
     for (const CommandRow &row : commandRows) {
@@ -182,7 +182,7 @@ void MainWindow::addProfileCommands()
     administration->setToolTipsVisible(true);
     m_new->addSeparator();
     for (const ProfileCommand &row : profileCommands) {
-        QAction *action = (*row.node ? m_new : administration)->addAction(texts(QString("CAP_") + row.name));
+        QAction *action = (*row.node ? m_new : administration)->addAction(icon(row.icon), texts(QString("CAP_") + row.name));
         action->setObjectName(QString("mntm") + row.name);
         action->setData(row.node);
         connect(action, &QAction::triggered, this, [this, &row] {

@@ -25,7 +25,6 @@ const Texts texts("Company.lng");
 constexpr FieldSpec generalFields[] = {
     {.control = "dbedtSID", .column = "SID", .span = 4, .maxLength = 35, .upperCase = true, .ascii = true, .label = "lblSID", .mark = "lblMD_SID"},
     {.control = "dbedtEGMSID", .column = "EGMSID", .span = 4, .maxLength = 35, .upperCase = true, .ascii = true, .label = "lblEGMSID", .mark = "lblMD_EGMSID"},
-    {.control = "chkVerMsg", .column = "VERMSG", .kind = FieldKind::Check, .span = 4, .label = "lblVerMsg"},
     {.control = "dbedtName", .column = "NAME", .span = 12, .maxLength = 35, .label = "lblName", .mark = "lblMD_Name"},
     {.control = "dbedtAddr1", .column = "ADDR1", .span = 6, .maxLength = 35, .label = "lblAddr1", .mark = "lblMD_Addr1"},
     {.control = "dbedtAddr2", .column = "ADDR2", .span = 6, .maxLength = 35, .label = "lblAddr2"},
@@ -36,6 +35,7 @@ constexpr FieldSpec generalFields[] = {
     {.control = "dbedtFax", .column = "FAX", .maxLength = 15, .ascii = true, .label = "lblFax"},
     {.control = "edtBRNo", .column = "BRNO", .span = 6, .maxLength = 12, .upperCase = true, .ascii = true, .label = "lblBRNo", .mark = "lblMD_BRNo"},
     {.control = "dbedtBranchNo", .column = "BRANCHNO", .maxLength = 1, .upperCase = true, .ascii = true, .label = "lblBranchNo", .mark = "lblMD_BranchNo"},
+    {.control = "chkVerMsg", .column = "VERMSG", .kind = FieldKind::Check, .span = 6, .label = "lblVerMsg"},
 };
 constexpr FieldSpec mailFields[] = {
     {.control = "dbedtEmail", .column = "EMAIL", .span = 12, .ascii = true, .label = "lblEmail", .mark = "lblMD_Email"},
@@ -142,13 +142,13 @@ constexpr struct
 
 CodeList codes(const QString &list)
 {
-    const bool countries = list == "COUNTRY";
     CodeList codes;
-    const Rows rows = countries ? selectRows("COUNTRY", {{"LANG_ID", gsUserLang}}, "DESCRIPTION")
-                                : selectRows("CA_INFO", Where({{"TYPE", 1}}).notIn("CAID", {"D4", "D7", "DX"}));
-    for (const Row &row : list == "KEYS" ? Rows() : rows)
-        codes << (countries ? CodeItem {row.text("CODE"), row.text("DESCRIPTION")}
-                            : CodeItem {row.text("CAID"), row.text("CANAME")});
+    if (list == "COUNTRY")
+        for (const Row country : selectRows("COUNTRY", {{"LANG_ID", gsUserLang}}, "DESCRIPTION"))
+            codes << CodeItem {country.text("CODE"), country.text("DESCRIPTION")};
+    if (list == "CA") // without those that only stand for a series of keys
+        for (const Row authority : selectRows("CA_INFO", Where({{"TYPE", 1}}).notIn("CAID", {"D4", "D7", "DX"})))
+            codes << CodeItem {authority.text("CAID"), authority.text("CANAME")};
     return codes;
 }
 

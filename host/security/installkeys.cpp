@@ -118,7 +118,7 @@ InstalledKey installKeyFile(const QString &path, const QString &name, const std:
         if (!company.exists())
             throw Error(texts("ERR_NO_COMPANY", name));
         const KeyEntry key = installSigningKey(bytes, askPassPhrase(), company.text("SID"));
-        return {key, texts("INSTALLED_KEY", key.subject, key.company)};
+        return {key, texts("INSTALLED_KEY", key.holder(), key.company)};
     }
     if (X509_check_ca(certificate.get()) == 0)
         return {{}, texts("INSTALLED_CUSTOMS", installCustoms(bytes))};

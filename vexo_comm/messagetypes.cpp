@@ -38,6 +38,11 @@ Where MessageKey::where() const
     return where;
 }
 
+QString MessageKey::table(const char *name) const
+{
+    return QString(messageType(type).table).section('_', 0, 0) + '_' + name;
+}
+
 QString MessageKey::text() const
 {
     QStringList texts;

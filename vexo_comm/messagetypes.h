@@ -31,6 +31,7 @@ struct MessageKey
 
     // The header row of a DELTA_CM message is found by its id alone.
     Where where() const;
+    QString table(const char *name) const; // "MASTER": M_MASTER, or DELTA_MASTER where the header is DELTA_CM
     // "12345678-001;3": the values joined by ";".
     QString text() const;
     static MessageKey of(const QString &type, const Row &header);

@@ -2,6 +2,7 @@
 #include "tests/support/database.h"
 #include "vexo/manifest/cargomanifest.h"
 #include "vexo/manifest/vexo_main.h"
+#include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
 #include "vexo/window/page.h"
 
@@ -348,7 +349,7 @@ TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
 TEST_F(EditorTest, ABillThatLacksConsignmentsHasNoFolderToGoTo)
 {
     openCargoManifest("U");
-    EXPECT_TRUE(frmCargoManifest->LocateCMTreeItem({.L0 = Master, .L1 = 1, .L2 = 0}));
+    EXPECT_TRUE(frmCargoManifest->showFinding({.L0 = Master, .L1 = 1, .L2 = 0}));
     EXPECT_EQ(frmCargoManifest->node(), NodePath({Master, 1}));
 }
 

@@ -358,7 +358,7 @@ TEST_F(ValidationTest, TheLogLeadsToTheFaultAndIsKept)
     load("CM");
     change("= CARGO CONTAINERIZED=True");
     QMainWindow editor;
-    auto *log = new ValidationLog(LogKind::Manifest, "5M0ABCDE00001W", &editor);
+    auto *log = new ValidationLog("EMCM01", "5M0ABCDE00001W", &editor);
     editor.addDockWidget(Qt::BottomDockWidgetArea, log);
     editor.show();
     log->setFindings(validate().findings);

@@ -85,9 +85,9 @@ constexpr GridColumn equipmentColumns[] = {
     {.column = "WAGON_NO", .title = "EQ_WAGON_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},
 };
 constexpr DetailSpec cargoDetails[] = {
-    {"wdbgrdSD", "M_SD", documentColumns, "CAP_SD_DOCDESC"},
-    {"wdbgrdDC", "M_DC", dutiableColumns, "CAP_DC_DOCDESC"},
-    {"wdbgrdEQ", "M_EQPT", equipmentColumns, "CAP_EQ_DOCDESC"},
+    {"wdbgrdSD", "SD", documentColumns, "CAP_SD_DOCDESC"},
+    {"wdbgrdDC", "DC", dutiableColumns, "CAP_DC_DOCDESC"},
+    {"wdbgrdEQ", "EQPT", equipmentColumns, "CAP_EQ_DOCDESC"},
 };
 
 bool anyText(const DataSet &rows, const char *column)
@@ -136,7 +136,7 @@ void saveCargo(RecordPage &page, Transaction &)
 // A container that the goods name belongs to the manifest's containers too. It can be listed by hand where that fails.
 void savedCargo(RecordPage &page, Transaction &t)
 {
-    const ManifestEditor &editor = page.editor();
+    const MessageWindow &editor = page.editor();
     QSet<QString> listed;
     for (const Row row : selectRows("M_CNTNR", editor.message().where(), {}, "CNTNR_NO"))
         listed << row.text("CNTNR_NO").toUpper();
@@ -146,7 +146,7 @@ void savedCargo(RecordPage &page, Transaction &t)
         if (container.isEmpty() || listed.contains(container))
             continue;
         listed << container;
-        const LogEntry entry {editor.spec().texts, "SYS_INSERT_EQ",
+        const LogEntry entry {editor.texts, "SYS_INSERT_EQ",
             {container, aVexo_common->GetMsgName(editor.message().type, true), editor.message().text()}};
         try {
             Transaction one;
@@ -168,6 +168,6 @@ void cargoButton(RecordPage &page, const QString &control)
 }
 
 // clang-format off
-constinit const RecordSpec pages::cargoPage {.name = "CargoSelect", .section = Master, .depth = 5, .level = 2, .alert = "ALERT_CARGO", .log = "SYS_SAVE_CARGO",
+constinit const RecordSpec pages::cargoPage {.name = "CargoSelect", .section = Master, .depth = 5, .table = "CARGO", .alert = "ALERT_CARGO", .log = "SYS_SAVE_CARGO",
     .fields = cargoFields, .rules = cargoRules, .details = cargoDetails, .arrange = arrangeCargo, .typed = typedCargo, .saving = saveCargo, .saved = savedCargo, .button = cargoButton};
 // clang-format on

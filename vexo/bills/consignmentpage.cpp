@@ -203,7 +203,7 @@ void makeConsignment(RecordPage &page)
 void loadConsignment(RecordPage &page)
 {
     QStringList forwarders;
-    for (const Row row : selectRows("M_FWDR", page.editor().message().where()))
+    for (const Row row : selectRows(page.editor().message().table("FWDR"), page.editor().message().where()))
         forwarders << row.text("FWDR_ID");
     for (int n = 1; n <= houseReferences; ++n) {
         auto *edit = qobject_cast<QLineEdit *>(page.form().control(numbered("wFwdr", n)));
@@ -241,6 +241,6 @@ void saveConsignment(RecordPage &page, Transaction &)
 }
 
 // clang-format off
-constinit const RecordSpec pages::consignmentPage {.name = "ConsignmentSelect", .section = Master, .depth = 3, .level = 1, .alert = "ALERT_CONSIGNMENT", .log = "SYS_SAVE_CNSGNT",
+constinit const RecordSpec pages::consignmentPage {.name = "ConsignmentSelect", .section = Master, .depth = 3, .table = "CNSGNT", .alert = "ALERT_CONSIGNMENT", .log = "SYS_SAVE_CNSGNT",
     .fields = consignmentFields, .rules = consignmentRules, .made = makeConsignment, .loaded = loadConsignment, .arrange = arrangeConsignment, .saving = saveConsignment, .button = consignmentButton};
 // clang-format on

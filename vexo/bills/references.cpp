@@ -1,5 +1,6 @@
 #include "vexo/bills/references.h"
 #include "commkit/captions.h"
+#include "vexo/outline/editor.h"
 #include "vexo/outline/records.h"
 
 #include <QAction>
@@ -33,7 +34,7 @@ constexpr FieldSpec answerFields[] = {
 };
 // clang-format on
 
-QString captionOf(const ManifestEditor &editor, const NodePath &node)
+QString captionOf(const MessageWindow &editor, const NodePath &node)
 {
     return selectRow("M_TREE", outlineRow(editor.message(), node)).text("CAPTION");
 }
@@ -46,7 +47,7 @@ CodeList codesOf(const QString &list)
 }
 
 // The child whose caption names it: references and items are numbered in the outline by their order.
-NodePath childNamed(const ManifestEditor &editor, const NodePath &parent, const QString &caption)
+NodePath childNamed(const MessageWindow &editor, const NodePath &parent, const QString &caption)
 {
     const int depth = parent.depth() + 1;
     const Row row = selectRow("M_TREE",
@@ -67,7 +68,7 @@ void openRow(ManifestEditor &editor, const DataSet &rows, const char *column)
 
 }
 
-ReferencesPage::ReferencesPage(ManifestEditor &editor)
+ReferencesPage::ReferencesPage(MessageWindow &editor)
     : EditorPage(editor, "Reference Details", "RefDetail"), m_grid(new Grid(this))
 {
     command(
@@ -94,7 +95,7 @@ QString ReferencesPage::count() const
 
 void ReferencesPage::open()
 {
-    openRow(m_editor, m_rows, "REF_NO");
+    openRow(editorOf(*this), m_rows, "REF_NO");
 }
 
 // The customs service's own rows stay; only what the manifest answers goes.
@@ -127,7 +128,7 @@ void ReferencesPage::remove()
     }
 }
 
-QueryPage::QueryPage(ManifestEditor &editor) : EditorPage(editor, "GovQuery", "GovQuery"), m_grid(new Grid(this))
+QueryPage::QueryPage(MessageWindow &editor) : EditorPage(editor, "GovQuery", "GovQuery"), m_grid(new Grid(this))
 {
     command("Edit", "open", [this] { open(); });
     m_grid->setObjectName("wdbgrdGovtQry");
@@ -145,10 +146,10 @@ void QueryPage::load(const NodePath &node)
 
 void QueryPage::open()
 {
-    openRow(m_editor, m_rows, "QUERY_ITEMNO");
+    openRow(editorOf(*this), m_rows, "QUERY_ITEMNO");
 }
 
-QueryItemPage::QueryItemPage(ManifestEditor &editor) : EditorPage(editor, "GovQueryItem", "GovQueryItem")
+QueryItemPage::QueryItemPage(MessageWindow &editor) : EditorPage(editor, "GovQueryItem", "GovQueryItem")
 {
     command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
     command("Cancel", "undo", [this] { cancel(); });

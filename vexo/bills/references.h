@@ -8,7 +8,7 @@ class ReferencesPage : public EditorPage
 {
     Q_OBJECT
 public:
-    explicit ReferencesPage(ManifestEditor &editor);
+    explicit ReferencesPage(MessageWindow &editor);
     void load(const NodePath &node) override;
     QString count() const override;
     bool isShared() const override { return true; }
@@ -25,7 +25,7 @@ class QueryPage : public EditorPage
 {
     Q_OBJECT
 public:
-    explicit QueryPage(ManifestEditor &editor);
+    explicit QueryPage(MessageWindow &editor);
     void load(const NodePath &node) override;
 
 private:
@@ -39,7 +39,7 @@ class QueryItemPage : public EditorPage
 {
     Q_OBJECT
 public:
-    explicit QueryItemPage(ManifestEditor &editor);
+    explicit QueryItemPage(MessageWindow &editor);
     void load(const NodePath &node) override;
     bool isChanged() const override { return m_response.isChanged(); }
     bool save() override;

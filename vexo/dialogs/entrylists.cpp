@@ -127,7 +127,7 @@ QWidget *DialogContext::markFinding(Form &form, const char *dialog) const
 
 QVariantList logWords(const MessageKey &message)
 {
-    if (message.type == "EMMT01")
+    if (QLatin1String(messageType(message.type).table) == QLatin1String("DELTA_CM"))
         return {aVexo_common->GetEMMADetailsFromDataSet(selectRow("DELTA_CM", message.where()), true)};
     return {aVexo_common->GetMsgName(message.type, true), aVexo_common->GetRefKeyDesc(message.type, true), message.text()};
 }

@@ -5,6 +5,7 @@
 #include "platform/ui/icons.h"
 #include "vexo/entry/messagegrid.h"
 #include "vexo/entry/summary.h"
+#include "vexo/message/changes.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
 #include "vexo/signing/vexo_SignMsg.h"
@@ -125,6 +126,7 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
     connect(wdbgrdOpenFrm, &MessageGrid::openAsked, this, command(&TfrmOpenVexoMsg::openSelected));
     connect(wdbgrdOpenFrm, &MessageGrid::deleteAsked, this, command(&TfrmOpenVexoMsg::deleteSelected));
     connect(wdbgrdOpenFrm, &MessageGrid::reloadAsked, this, command(&TfrmOpenVexoMsg::refresh));
+    connect(&messageChanges(), &MessageChanges::happened, this, command(&TfrmOpenVexoMsg::refresh));
     connect(wdbgrdOpenFrm, &MessageGrid::selectionMoved, this, command(&TfrmOpenVexoMsg::OnSelectedStatusChange));
     connect(wdbgrdOpenFrm, &QWidget::customContextMenuRequested, this,
         [this](const QPoint &at) { guarded([&] { popUp(wdbgrdOpenFrm->viewport()->mapToGlobal(at)); }); });

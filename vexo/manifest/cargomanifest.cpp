@@ -5,16 +5,16 @@ namespace {
 const Texts texts("vexo_main.lng");
 
 constexpr LevelSpec levels[] = {
-    {"M_MASTER", "MASTER", "Master", "CAP_A_MASTER",
+    {"MASTER", "Master", "CAP_A_MASTER",
         [](const Row &bill) {
             return billCaption(bill.toInt("MASTER_ID"), bill.text("MASTER_REF"), bill.text("CONSOLIDATION"));
         }},
-    {"M_CNSGNT", "CNSGNT", "Consignment", "CAP_A_CNSGNT",
+    {"CNSGNT", "Consignment", "CAP_A_CNSGNT",
         [](const Row &row) {
             return consignmentCaption(row.toInt("CON_ID"),
                 {row.text("HSE_REF1"), row.text("HSE_REF2"), row.text("HSE_REF3"), row.text("HSE_REF4"), row.text("HSE_REF5")});
         }},
-    {"M_CARGO", "CARGO", "Cargo", "CAP_A_CARGO", [](const Row &cargo) { return cargoCaption(cargo.toInt("CARGO_ID")); }},
+    {"CARGO", "Cargo", "CAP_A_CARGO", [](const Row &cargo) { return cargoCaption(cargo.toInt("CARGO_ID")); }},
 };
 
 // Codes that a column holds and no table lists.
@@ -81,7 +81,7 @@ private:
 
 }
 
-const EditorSpec cargoManifest {"M_TREE", Master, texts, levels, manifestRecords, manifestLists};
+const EditorSpec cargoManifest {Master, texts, levels, manifestRecords, manifestLists};
 
 CodeList codesFrom(const Rows &rows, const char *code, const char *text)
 {

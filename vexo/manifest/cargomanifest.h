@@ -1,7 +1,7 @@
 // The cargo manifest as the editor sees it: its levels, pages, fields, rules and lists.
 #pragma once
 
-#include "vexo/window/spec.h"
+#include "vexo/outline/spec.h"
 
 extern const EditorSpec cargoManifest;
 

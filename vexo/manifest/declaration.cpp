@@ -9,7 +9,7 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
-DeclarationPage::DeclarationPage(ManifestEditor &editor) : EditorPage(editor, "Declaration", "Declaration")
+DeclarationPage::DeclarationPage(MessageWindow &editor) : EditorPage(editor, "Declaration", "Declaration")
 {
     command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
     command("Cancel", "undo", [this] { cancel(); });
@@ -66,7 +66,7 @@ bool DeclarationPage::isChanged() const
 bool DeclarationPage::save()
 {
     const QString code = chosen();
-    const bool done = action({m_editor.spec().texts, "SYS_SAV_DECL", m_editor.logArguments()}, [&](Transaction &t) {
+    const bool done = action({m_editor.texts, "SYS_SAV_DECL", m_editor.logArguments()}, [&](Transaction &t) {
         updateData(messageType(m_editor.message().type).table, {{"DECLARE_CODE", code}}, m_editor.message().where());
         m_editor.resetStatus(t);
     });
@@ -88,7 +88,7 @@ void DeclarationPage::cancel()
 
 QString DeclarationPage::alert() const
 {
-    return m_editor.spec().texts("ALERT_DECLARATION");
+    return m_editor.texts("ALERT_DECLARATION");
 }
 
 void DeclarationPage::applyReadOnly(bool readOnly)

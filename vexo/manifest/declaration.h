@@ -9,7 +9,7 @@ class DeclarationPage : public EditorPage
 {
     Q_OBJECT
 public:
-    explicit DeclarationPage(ManifestEditor &editor);
+    explicit DeclarationPage(MessageWindow &editor);
 
     void load(const NodePath &node) override;
     bool isChanged() const override;

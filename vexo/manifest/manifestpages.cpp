@@ -124,9 +124,9 @@ constexpr CommandSpec billCommands[] = {{"Advanced", "settings", editConsolidati
 
 // clang-format off
 const RecordSpec records[] = {
-    {.name = "General", .section = General, .depth = 0, .level = -1, .alert = "ALERT_GENERAL", .log = "SYS_SAVE_GENERAL",
+    {.name = "General", .section = General, .depth = 0, .alert = "ALERT_GENERAL", .log = "SYS_SAVE_GENERAL",
         .fields = headerFields, .rules = headerRules, .commands = headerCommands, .arrange = arrangeHeader, .saving = saveHeader, .button = pickPort},
-    {.name = "MasterSelect", .section = Master, .depth = 1, .level = 0, .alert = "ALERT_MASTER", .log = "SYS_SAVE_MASTER",
+    {.name = "MasterSelect", .section = Master, .depth = 1, .table = "MASTER", .alert = "ALERT_MASTER", .log = "SYS_SAVE_MASTER",
         .fields = billFields, .rules = billRules, .commands = billCommands, .arrange = arrangeBill, .saving = saveBill},
     consignmentPage,
     cargoPage,

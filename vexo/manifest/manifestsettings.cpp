@@ -1,6 +1,7 @@
 // What the header and the bills keep in dialogs: the carrier, and the values that decide the structure of the manifest.
 #include "commkit/rowdialog.h"
 #include "vexo/bills/pagerules.h"
+#include "vexo/outline/editor.h"
 #include "vexo/outline/records.h"
 
 #include <QComboBox>
@@ -103,33 +104,25 @@ constexpr SettingsSpec consolidationDialog {
 
 void show(RecordPage &page, const SettingsSpec &spec, const Where &where, const std::function<void(Form &)> &prepare = {})
 {
-    ManifestEditor &editor = page.editor();
+    ManifestEditor &editor = editorOf(page);
     if (!editor.leavePage()) // the change lays the page out anew
         return;
     Facts facts {.header = editor.header()};
-    RowDialog dialog(spec.dialog, where,
-        {.owner = &editor,
-            .service = "VEXO",
-            .texts = editor.spec().texts,
-            .logArguments = editor.logArguments(),
-            .codes = [&](const QString &list) { return editor.codes(list); },
-            .readOnly = editor.isReadOnly(),
-            .arrange =
-                [&](Form &form) {
-                    facts.text = [&form](const char *control) { return form.text(control); };
-                    applyRules(form, spec.rules, facts);
-                },
-            .saving =
-                [&](DataSet &row, Transaction &) {
-                    if (spec.saving)
-                        spec.saving(editor, row);
-                },
-            .saved =
-                [&](Transaction &t) {
-                    if (spec.saved)
-                        spec.saved(editor);
-                    editor.resetStatus(t);
-                }});
+    RowContext context = editor.rowContext();
+    context.arrange = [&](Form &form) {
+        facts.text = [&form](const char *control) { return form.text(control); };
+        applyRules(form, spec.rules, facts);
+    };
+    context.saving = [&](DataSet &row, Transaction &) {
+        if (spec.saving)
+            spec.saving(editor, row);
+    };
+    context.saved = [&](Transaction &t) {
+        if (spec.saved)
+            spec.saved(editor);
+        editor.resetStatus(t);
+    };
+    RowDialog dialog(spec.dialog, where, context);
     if (QWidget *found = editor.dialogContext().markFinding(dialog.form(), spec.dialog.form))
         found->setFocus();
     if (prepare)
@@ -161,5 +154,5 @@ void editSettings(RecordPage &page)
 
 void editConsolidation(RecordPage &page)
 {
-    show(page, consolidationDialog, recordRow(page.editor().message(), "M_MASTER", page.editor().node().records()));
+    show(page, consolidationDialog, recordRow(page.editor().message(), "M_MASTER", page.numbers()));
 }

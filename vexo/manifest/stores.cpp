@@ -84,7 +84,7 @@ struct StoresPage::Commodity
     QGroupBox *box = nullptr;
 };
 
-StoresPage::StoresPage(ManifestEditor &editor, Kind kind)
+StoresPage::StoresPage(MessageWindow &editor, Kind kind)
     : EditorPage(editor, kind == Held ? "Dutiable Stores Held" : "Dutiable Stores Load", kind == Held ? "Held" : "Load"),
       m_kind(kind), m_declared(new QCheckBox(this))
 {

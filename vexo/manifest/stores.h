@@ -18,7 +18,7 @@ class StoresPage : public EditorPage
     Q_OBJECT
 public:
     enum Kind { Held, Loaded };
-    StoresPage(ManifestEditor &editor, Kind kind);
+    StoresPage(MessageWindow &editor, Kind kind);
     ~StoresPage() override;
 
     void load(const NodePath &node) override;

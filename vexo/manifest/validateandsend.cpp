@@ -1,16 +1,8 @@
-// The commands that hand the manifest as a whole to the validation and to the signing.
+// What follows a validation, and the commands that write the manifest to a file and load it from one.
 #include "commkit/common.h"
 #include "vexo/manifest/vexo_main.h"
-#include "vexo/message/msgstate.h"
-#include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo/transfer/vexo_manualImport.h"
-#include "vexo/window/page.h"
-#include "vexo/window/vexo_log_vmcm.h"
-
-#include <QApplication>
-#include <QProgressDialog>
-#include <QScopedValueRollback>
 
 namespace {
 
@@ -41,72 +33,8 @@ QString changedKeys(const Row &now, const Row &before)
 
 }
 
-void TfrmCargoManifest::Validate()
-{
-    if (m_validating || !leavePage())
-        return;
-    if (isValidating()) {
-        MessageDlgC(texts("MSG_VALIDATING2"), mtInformation);
-        return;
-    }
-    const QScopedValueRollback validating(m_validating, true);
-    if (frmLogvmcm)
-        frmLogvmcm->close();
-    const Where manifest = message().where();
-    ValidationResult result;
-    const auto lastChange = [&] {
-        const Row row = selectRow("M_CM", manifest);
-        return row.text("MODIFIEDDT") + row.text("MODIFIEDUID");
-    };
-    QString examined;
-    try {
-        examined = lastChange();
-        const int status = selectRow("M_CM", manifest).toInt("STATUS");
-        updateData(
-            "M_CM", {{"STATUS", ResetGenStatus(gsCompleted, status)}, {"VALIDATING", true}, {"DUPLICATE", false}}, manifest);
-        QProgressDialog progress(texts("CAP_VALIDATING"), texts("CAP_STOP"), 0, 100, this);
-        progress.setWindowModality(Qt::ApplicationModal);
-        progress.setMinimumDuration(300);
-        result = validateManifest(umr(), [&](int percent) {
-            progress.setValue(qMin(percent, 99));
-            QApplication::processEvents();
-            return !progress.wasCanceled();
-        });
-    } catch (const Error &error) {
-        result.failure = error.text();
-    }
-    if (!result.failure.isEmpty()) {
-        MessageDlgC(result.failure, mtError);
-    } else if (result.clean) {
-        ShowAlertMessages();
-        // Whoever saved a change meanwhile has cleared the mark, and may have set it again by a validation of his own.
-        const int status = selectRow("M_CM", manifest).toInt("STATUS");
-        const bool unchanged = lastChange() == examined
-            && updateData("M_CM", {{"STATUS", SetGenStatus(gsCompleted, status)}, {"VALIDATING", false}},
-                message().where().is("VALIDATING", true).is("STATUS", status));
-        MessageDlgC(texts(unchanged ? "MSG_VALIDATE_COMPLETE" : "MSG_VALIDATE_CHANGED"), mtInformation);
-    } else if (!result.cancelled) {
-        showFindings(result.findings);
-        ShowAlertMessages();
-    }
-    statusChanged();
-}
-
-void TfrmCargoManifest::showFindings(const QList<Finding> &findings)
-{
-    frmLogvmcm = new ValidationLog(LogKind::Manifest, umr(), this);
-    addDockWidget(Qt::BottomDockWidgetArea, frmLogvmcm);
-    resizeDocks({frmLogvmcm}, {150}, Qt::Vertical);
-    connect(frmLogvmcm, &ValidationLog::locate, this, qOverload<const TNodePosData &>(&TfrmCargoManifest::LocateCMTreeItem));
-    connect(frmLogvmcm, &QDockWidget::visibilityChanged, this, [this](bool visible) {
-        if (!visible && isVisible() && page())
-            page()->focusField({}); // takes the mark off the last finding's field
-    });
-    frmLogvmcm->setFindings(findings);
-    frmLogvmcm->save();
-}
-
-void TfrmCargoManifest::ShowAlertMessages()
+// What the user should think of once more, right or wrong as it may be.
+void TfrmCargoManifest::validated()
 {
     const Row manifest = selectRow("M_CM", message().where());
     if (manifest.text("DECLARE_CODE") == "004")
@@ -125,46 +53,9 @@ void TfrmCargoManifest::ShowAlertMessages()
         ConfirmDlg(texts("MSG_TITLE_CONFIRM_KEY_MODIFIED"), texts("MSG_CONFIRM_KEY_MODIFIED", keys), mbOK);
 }
 
-bool TfrmCargoManifest::mayHandOver(const char *refusal)
-{
-    if (isValidating()) {
-        MessageDlgC(texts("MSG_VALIDATING2"), mtInformation);
-        return false;
-    }
-    if (!leavePage())
-        return false;
-    const Row manifest = selectRow("M_CM", message().where());
-    if (!aVexo_common->IsViewByOtherUsr(manifest.text("LOCK_USR")) && !manifest.toBool("TOTALLOCK"))
-        return true;
-    MessageDlgC(texts(refusal), mtInformation);
-    return false;
-}
-
-void TfrmCargoManifest::Send()
-{
-    if (!mayHandOver("MSG_SIGN_LOCKED"))
-        return;
-    // What the button knew may be old: the manifest can have been changed or sent elsewhere, the right withdrawn.
-    if (!IsGeneralStatus(gsCompleted, selectRow("M_CM", message().where()).toInt("STATUS"))) {
-        MessageDlgC(texts("MSG_VALIDATE_BEFORE_SIGN"), mtInformation);
-    } else if (const QString refusal = refusalToSign(message()); !refusal.isEmpty()) {
-        MessageDlgC(refusal, mtInformation);
-    } else {
-        // Signing wants the manifest for itself, so the window goes first.
-        const auto sign = [key = message()] {
-            Explorer *explorer = Host::instance().explorer;
-            signMessages({key}, explorer ? explorer->window() : nullptr);
-        };
-        if (close())
-            QMetaObject::invokeMethod(qApp, sign, Qt::QueuedConnection);
-        return;
-    }
-    statusChanged();
-}
-
 void TfrmCargoManifest::Export()
 {
-    if (!mayHandOver("MSG_CANT_EXPORT"))
+    if (!mayHandOver(texts("MSG_CANT_EXPORT")))
         return;
     const int status = selectRow("M_CM", message().where()).toInt("STATUS");
     if (IsGeneralStatus(gsCompleted, status) || IsGeneralStatus(gsACK, status))
@@ -175,7 +66,7 @@ void TfrmCargoManifest::Export()
 
 void TfrmCargoManifest::Import()
 {
-    if (mayHandOver("MSG_CANT_LOAD_XML") && loadFromFile(umr(), this)) {
+    if (mayHandOver(texts("MSG_CANT_LOAD_XML")) && loadFromFile(umr(), this)) {
         statusChanged();
         restart();
     }

@@ -4,11 +4,11 @@
 #include "vexo/bills/references.h"
 #include "vexo/manifest/cargomanifest.h"
 #include "vexo/manifest/declaration.h"
+#include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
-#include "vexo/window/vexo_log_vmcm.h"
+#include "vexo/window/msgopen.h"
 
 #include <QAction>
-#include <QFile>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QToolBar>
@@ -18,6 +18,11 @@ QPointer<TfrmCargoManifest> frmCargoManifest;
 namespace {
 
 const Texts texts("vexo_main.lng");
+const WindowType window("EMCM01", [](const MessageKey &message, QWidget *parent) {
+    frmCargoManifest = new TfrmCargoManifest(message.values.first().toString(), parent);
+    QObject::connect(frmCargoManifest, &MessageWindow::left, [] { frmCargoManifest = nullptr; });
+    return frmCargoManifest;
+});
 
 // Sections and folders are named by their place: their stored captions are in the language of whoever made the manifest.
 constexpr const char *sectionNames[] = {"", "TREE_CAP_GENERAL", "TREE_CAP_MASTER", "TREE_CAP_TERMINAL", "TREE_CAP_DSH",
@@ -29,17 +34,8 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
     : ManifestEditor(cargoManifest, {"EMCM01", {umr}}, parent)
 {
     setObjectName("frmCargoManifest");
-    const auto command = [this](const char *name, const char *picture, auto run) {
-        QAction *action = tlbrMain->addAction(icon(picture), {}, this, run);
-        action->setObjectName(name);
-        return action;
-    };
-    command("tlbtnValidate", "validated", [this] { Validate(); });
-    m_send = command("tlbtnSend", "sign", [this] { Send(); });
     command("tlbtnExport", "export", [this] { Export(); });
     command("tlbtnImport", "imported", [this] { Import(); });
-    command("tlbtnRefresh", "reload", [this] { refresh(); })->setShortcut(QKeySequence::Refresh);
-    command("tlbtnExit", "close", [this] { close(); })->setShortcut(QKeySequence::Close);
 
     auto *line = new QHBoxLayout(pnlGeneral);
     line->setContentsMargins(2, 0, 2, 2);
@@ -79,18 +75,9 @@ bool TfrmCargoManifest::isAmendment() const
     return aVexo_common->SetMsgFunction("EMCM01", umr()) == 4;
 }
 
-// A change takes back the validation and whatever the customs service said of the last transmission. That the manifest was
-// signed and sent stays known.
-void TfrmCargoManifest::resetStatus(Transaction &)
+Fields TfrmCargoManifest::statusColumns(bool validating) const
 {
-    const Where manifest = message().where();
-    int status = selectRow("M_CM", manifest).toInt("STATUS");
-    for (const TGenStatus part : {gsCompleted, gsACK, gsUndelivered, gsSE, gsAE})
-        status = ResetGenStatus(part, status);
-    updateData("M_CM",
-        {{"STATUS", SetGenStatus(gsPrepared, status)}, {"MSG_FUNC", aVexo_common->SetMsgFunction("EMCM01", umr())},
-            {"MODIFIEDDT", CurrentDT()}, {"MODIFIEDUID", aVexo_common->GetUsrID()}, {"VALIDATING", false}, {"DUPLICATE", false}},
-        manifest);
+    return {{"MSG_FUNC", aVexo_common->SetMsgFunction("EMCM01", umr())}, {"VALIDATING", validating}, {"DUPLICATE", false}};
 }
 
 // Stores are declared for some voyages only, references exist where the manifest answers something.
@@ -110,14 +97,7 @@ void TfrmCargoManifest::statusChanged()
     const Row manifest = selectRow("M_CM", message().where());
     readSections(manifest);
     showHeader(manifest);
-    const int status = manifest.toInt("STATUS");
-    const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);
-    const bool allowed = Host::instance().data->accessAllowed("VEXO", manifest.text("SID"), Right::Sign);
-    m_send->setEnabled(allowed && completed && !sent);
-    m_send->setToolTip(!allowed ? texts("HINT_NO_SIGN_RIGHT")
-            : sent              ? texts("HINT_SENT")
-            : !completed        ? texts("MSG_VALIDATE_BEFORE_SIGN")
-                                : tipOf(*m_send));
+    MessageWindow::statusChanged();
 }
 
 QString TfrmCargoManifest::nodeText(const NodePath &node, const QString &caption) const
@@ -241,6 +221,11 @@ std::function<void()> TfrmCargoManifest::unusedRows()
 
 // ---- Going to places
 
+TfrmCargoManifest *openCargoManifest(const QString &umr)
+{
+    return static_cast<TfrmCargoManifest *>(showMessage({"EMCM01", {umr}}));
+}
+
 void TfrmCargoManifest::LocateCMTreeItem(int masterId, int conId, int cargoId)
 {
     NodePath wanted {Master};
@@ -304,38 +289,4 @@ void TfrmCargoManifest::openDialog(const TNodePosData &position)
     default:
         return;
     }
-}
-
-// ---- Opening and closing
-
-bool TfrmCargoManifest::mayClose()
-{
-    return !m_validating;
-}
-
-void TfrmCargoManifest::closed()
-{
-    if (frmLogvmcm)
-        frmLogvmcm->close();
-    QFile::remove(LocalPath + "validLog");
-    frmCargoManifest = nullptr;
-    emit left();
-}
-
-TfrmCargoManifest *openCargoManifest(const QString &umr)
-{
-    if (frmCargoManifest && !sameText(frmCargoManifest->umr(), umr) && !frmCargoManifest->close())
-        return nullptr;
-    if (!frmCargoManifest) {
-        if (!countRows("M_CM", {{"UMR", umr}})) {
-            MessageDlgC(texts("MSG_CANT_LOCATE_CM"), mtInformation);
-            return nullptr;
-        }
-        Explorer *explorer = Host::instance().explorer;
-        frmCargoManifest = new TfrmCargoManifest(umr, explorer ? explorer->window() : nullptr);
-    }
-    frmCargoManifest->show();
-    frmCargoManifest->raise();
-    frmCargoManifest->activateWindow();
-    return frmCargoManifest;
 }

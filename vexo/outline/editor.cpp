@@ -1,17 +1,18 @@
 #include "vexo/outline/editor.h"
 #include "commkit/locks.h"
+#include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
-#include "vexo/window/page.h"
 
-#include <QApplication>
-#include <QCloseEvent>
+#include <QAction>
+#include <QEvent>
 #include <QLabel>
-#include <QPointer>
+#include <QMenu>
 #include <QScopedValueRollback>
 #include <QSplitter>
 #include <QStackedWidget>
 #include <QStatusBar>
 #include <QToolBar>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 namespace {
@@ -19,14 +20,8 @@ const Texts words("vexo_editor.lng");
 }
 
 ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message, QWidget *parent)
-    : QMainWindow(parent, Qt::Window), m_spec(spec), m_message(message)
+    : MessageWindow(message, spec.texts, parent), m_spec(spec), m_table(message.table("TREE"))
 {
-    setAttribute(Qt::WA_DeleteOnClose);
-    tlbrMain = addToolBar(QString());
-    tlbrMain->setObjectName("tlbrMain");
-    tlbrMain->setMovable(false);
-    tlbrMain->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-
     auto *centre = new QWidget(this);
     auto *rows = new QVBoxLayout(centre);
     rows->setContentsMargins(6, 6, 6, 0);
@@ -50,7 +45,6 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
     splitter->setStretchFactor(1, 1);
 
     auto *status = statusBar();
-    status->setObjectName("stsbrVexo");
     m_nodeText = new QLabel(status);
     m_countText = new QLabel(status);
     status->addWidget(m_nodeText, 1);
@@ -63,16 +57,16 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
 
 void ManifestEditor::start()
 {
-    const QString users = selectRow(messageType(m_message.type).table, m_message.where()).text("LOCK_USR");
-    aVexo_common->SetLockUsr(m_message);
+    const QString users = selectRow(messageType(message().type).table, message().where()).text("LOCK_USR");
+    aVexo_common->SetLockUsr(message());
     // An interrupted run leaves its user in the message's list, and then somewhere in the outline too.
     const bool interrupted = aVexo_common->HasLockUsr(users, aVexo_common->GetUsrID());
-    for (const Row row : interrupted ? selectRows(m_spec.outline, m_message.where().isNot("LOCK_USR", "")) : Rows())
+    for (const Row row : interrupted ? selectRows(m_table, message().where().isNot("LOCK_USR", "")) : Rows())
         if (aVexo_common->HasLockUsr(row.text("LOCK_USR"), aVexo_common->GetUsrID()))
-            aVexo_common->ChangeLockUsr(m_spec.outline, outlineRow(m_message, NodePath::of(row)), false);
+            aVexo_common->ChangeLockUsr(m_table, outlineRow(message(), NodePath::of(row)), false);
     m_outline = new OutlineModel(
-        m_spec.outline, m_message.where(),
-        [this](const NodePath &node, const QString &caption) { return nodeText(node, caption); }, this);
+        m_table, message().where(), [this](const NodePath &node, const QString &caption) { return nodeText(node, caption); },
+        this);
     VSTree->setModel(m_outline);
     if (const QModelIndex first = m_outline->index(0, 0); first.isValid())
         enter(m_outline->path(first));
@@ -117,43 +111,11 @@ EditorPage *ManifestEditor::pageFor(const NodePath &node)
 
 // ---- Moving
 
-// A command may run while a cell is still being typed: its text reaches the row when the focus leaves.
-static void finishTyping(const QWidget &page)
-{
-    const QPointer<QWidget> typing = QApplication::focusWidget();
-    if (!typing || !page.isAncestorOf(typing))
-        return;
-    const QPointer<QWidget> around = typing->parentWidget();
-    typing->clearFocus();
-    if (QWidget *next = typing && typing->isVisible() ? typing : around)
-        next->setFocus();
-}
-
-bool ManifestEditor::leavePage(bool closing)
-{
-    EditorPage *left = page();
-    if (!left)
-        return true;
-    finishTyping(*left);
-    if (!left->isChanged())
-        return true;
-    const QString question = m_spec.texts("MSG_SAVE_CHANGES", left->alert());
-    switch (MessageDlgC(question, mtConfirmation, closing ? mbYesNo : mbYesNoCancel)) {
-    case mrYes:
-        return left->save();
-    case mrNo:
-        left->cancel();
-        return true;
-    default:
-        return false;
-    }
-}
-
 bool ManifestEditor::moveTo(const NodePath &node)
 {
-    if (m_moving)
+    if (m_busy)
         return false;
-    const QScopedValueRollback moving(m_moving, true);
+    const QScopedValueRollback moving(m_busy, true);
     if (node == m_node)
         return true;
     return leavePage() && enter(node);
@@ -162,7 +124,7 @@ bool ManifestEditor::moveTo(const NodePath &node)
 // The node being edited is never hidden in a closed branch.
 void ManifestEditor::stayInSight()
 {
-    if (m_moving)
+    if (m_busy)
         return;
     QModelIndex closed;
     for (QModelIndex above = m_outline->find(m_node).parent(); above.isValid(); above = above.parent())
@@ -177,9 +139,9 @@ QString ManifestEditor::moveUser(const NodePath &from, const NodePath &to)
     QString users;
     Transaction transaction;
     if (from.depth() >= 0)
-        aVexo_common->ChangeLockUsr(m_spec.outline, outlineRow(m_message, from), false);
+        aVexo_common->ChangeLockUsr(m_table, outlineRow(message(), from), false);
     if (to.depth() >= 0)
-        users = aVexo_common->ChangeLockUsr(m_spec.outline, outlineRow(m_message, to), true);
+        users = aVexo_common->ChangeLockUsr(m_table, outlineRow(message(), to), true);
     transaction.commit();
     return users;
 }
@@ -189,10 +151,10 @@ bool ManifestEditor::enter(const NodePath &node)
     const char *refusal = nullptr;
     try {
         // Under the lock, so that nobody deletes the node meanwhile; it is free again before a box waits for the user.
-        const Lock lock = Lock::take(messageType(m_message.type).lock + m_message.values.first().toString());
+        const Lock lock = Lock::take(messageType(message().type).lock + message().values.first().toString());
         if (!lock)
             refusal = "MSG_SYS_BUSY1";
-        else if (!countRows(m_spec.outline, outlineRow(m_message, node)))
+        else if (!countRows(m_table, outlineRow(message(), node)))
             refusal = "MSG_RECORD_DELETED";
         else
             m_users = moveUser(m_node, node);
@@ -203,7 +165,7 @@ bool ManifestEditor::enter(const NodePath &node)
         return false;
     }
     if (refusal) {
-        MessageDlgC(m_spec.texts(refusal), mtWarning);
+        MessageDlgC(texts(refusal), mtWarning);
         return false;
     }
     if (EditorPage *left = page())
@@ -230,10 +192,10 @@ bool ManifestEditor::loadPage(const NodePath &before)
             if (changed.depth() >= 0)
                 m_outline->refreshNode(changed);
         VSTree->show(findNode(m_node));
-        m_header = selectRow(messageType(m_message.type).table, m_message.where());
+        m_header = selectRow(messageType(message().type).table, message().where());
         EditorPage *shown = pageFor(m_node);
         if (!shown)
-            throw Error(m_spec.texts("MSG_NO_DATA"));
+            throw Error(texts("MSG_NO_DATA"));
         m_readOnly = !shown->isShared() && !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID());
         shown->load(m_node);
         ntbkManifest->setCurrentWidget(shown);
@@ -258,23 +220,14 @@ void ManifestEditor::showStatus()
     if (!m_readOnly)
         m_countText->setText(count);
     else
-        m_countText->setText(count.isEmpty() ? m_spec.texts("CAP_READONLY") : m_spec.texts("CAP_READONLY_BRACELET", count));
+        m_countText->setText(count.isEmpty() ? texts("CAP_READONLY") : texts("CAP_READONLY_BRACELET", count));
 }
 
 void ManifestEditor::recordSaved()
 {
     m_outline->refreshNode(m_node);
     showStatus();
-    statusChanged();
-    statusBar()->showMessage(words("CAP_SAVED"), 3000);
-}
-
-bool ManifestEditor::refresh()
-{
-    if (m_moving || !leavePage())
-        return false;
-    reload();
-    return true;
+    MessageWindow::recordSaved();
 }
 
 void ManifestEditor::reload()
@@ -307,29 +260,48 @@ void ManifestEditor::changeEvent(QEvent *event)
 
 // ---- Records
 
-QVariantList ManifestEditor::logArguments(const QVariantList &numbers) const
+void ManifestEditor::addCommands(RecordPage &page)
 {
-    QVariantList arguments;
-    for (const QVariant &number : numbers)
-        arguments << number.toString();
-    return arguments
-        + QVariantList {
-            aVexo_common->GetMsgName(m_message.type, true), aVexo_common->GetRefKeyDesc(m_message.type, true), m_message.text()};
+    const QString table = page.spec().table;
+    if (table.isEmpty())
+        return;
+    // What can be added from here: one inside this record, another like it, or one like those around it.
+    const auto own = std::find_if(
+        m_spec.levels.begin(), m_spec.levels.end(), [&](const LevelSpec &level) { return table == QLatin1String(level.table); });
+    auto *menu = new QMenu(&page);
+    for (int level = qMin(int(own - m_spec.levels.begin()) + 1, int(m_spec.levels.size()) - 1); level >= 0; --level)
+        menu->addAction(texts(m_spec.levels[size_t(level)].record), this, [=, this] { addRecord(level); });
+    QAction *add = page.command("Add", "new", {}, EditorPage::Always);
+    add->setMenu(menu);
+    add->setShortcut(QKeySequence::New);
+    auto *button = static_cast<QToolButton *>(page.bar().widgetForAction(add));
+    button->setPopupMode(QToolButton::InstantPopup);
+    connect(add, &QAction::triggered, menu, [menu, button] {
+        menu->popup(button->mapToGlobal(QPoint(0, button->height())));
+        menu->setActiveAction(menu->actions().constFirst());
+    });
+    page.command("Delete", "delete", [this] { deleteRecord(); });
+}
+
+void ManifestEditor::storeCaption(const RecordPage &page)
+{
+    if (*page.spec().table)
+        updateCaption(m_spec, message(), int(page.numbers().size()) - 1, page.numbers());
 }
 
 bool ManifestEditor::addRecord(int level)
 {
     const QVariantList above = m_node.records().mid(0, level);
-    if (m_moving || above.size() < level || !leavePage())
+    if (m_busy || above.size() < level || !leavePage())
         return false;
     const std::optional<Fields> fields = askNew(level);
     if (!fields)
         return false;
-    const QString key = QStringLiteral("SYS_INSERT_") + m_spec.levels[size_t(level)].suffix;
-    LogEntry entry {m_spec.texts, key, logArguments(above + QVariantList {0})};
+    const QString key = QStringLiteral("SYS_INSERT_") + m_spec.levels[size_t(level)].table;
+    LogEntry entry {texts, key, logArguments(above + QVariantList {0})};
     NodePath node;
     const bool done = action(entry, [&](Transaction &t) {
-        node = insertRecord(m_spec, m_message, level, above, *fields);
+        node = insertRecord(m_spec, message(), level, above, *fields);
         entry.arguments = logArguments(node.records());
         resetStatus(t);
     });
@@ -347,19 +319,19 @@ bool ManifestEditor::deleteRecord()
 {
     const QVariantList numbers = m_node.records();
     const int level = int(numbers.size()) - 1;
-    const QString suffix = m_spec.levels[size_t(level)].suffix;
-    const int answer = AdvDeleteDlg(m_spec.texts("MSG_ADVDEL_" + suffix + "2"));
+    const QString suffix = m_spec.levels[size_t(level)].table;
+    const int answer = AdvDeleteDlg(texts("MSG_ADVDEL_" + suffix + "2"));
     if (!answer)
         return false;
     // Whoever else stands on the record or below it would lose what he is typing.
-    for (const Row row : selectRows(m_spec.outline, outlineBranch(m_message, m_node).isNot("LOCK_USR", "")))
+    for (const Row row : selectRows(m_table, outlineBranch(message(), m_node).isNot("LOCK_USR", "")))
         if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR"))) {
             const bool here = NodePath::of(row) == m_node;
-            MessageDlgC(m_spec.texts("MSG_CANT_DEL_" + suffix + (here ? "4" : "3")), mtWarning);
+            MessageDlgC(texts("MSG_CANT_DEL_" + suffix + (here ? "4" : "3")), mtWarning);
             return false;
         }
     const std::function<void()> removeUnused = answer == 2 ? unusedRows() : nullptr;
-    const bool done = action({m_spec.texts, "SYS_DEL_" + suffix, logArguments(numbers)}, [&](Transaction &t) {
+    const bool done = action({texts, "SYS_DEL_" + suffix, logArguments(numbers)}, [&](Transaction &t) {
         removeRecord(level, numbers);
         resetStatus(t);
     });
@@ -376,27 +348,27 @@ bool ManifestEditor::deleteRecord()
 bool ManifestEditor::deleteRecords(int level, const QList<int> &numbers)
 {
     const LevelSpec &spec = m_spec.levels[size_t(level)];
-    const QString suffix = spec.suffix;
-    const int answer =
-        numbers.isEmpty() ? 0 : AdvDeleteDlg(m_spec.texts("MSG_ADVDEL_" + suffix + "1", QString::number(numbers.size())));
+    const QString suffix = spec.table;
+    const int answer = numbers.isEmpty() ? 0 : AdvDeleteDlg(texts("MSG_ADVDEL_" + suffix + "1", QString::number(numbers.size())));
     if (!answer)
         return false;
     const QVariantList above = m_node.records().mid(0, level);
     QStringList free, refusals;
     for (const int number : numbers) {
         const NodePath node = nodeOf(m_spec, above + QVariantList {number});
-        const bool there = countRows(m_spec.outline, outlineBranch(m_message, node));
-        const bool used = countRows(m_spec.outline, outlineBranch(m_message, node).isNot("LOCK_USR", ""));
+        const bool there = countRows(m_table, outlineBranch(message(), node));
+        const bool used = countRows(m_table, outlineBranch(message(), node).isNot("LOCK_USR", ""));
         if (there && !used) {
             free << QString::number(number);
             continue;
         }
-        const Row record = selectRow(spec.table, recordRow(m_message, spec.table, above + QVariantList {number}));
-        refusals << m_spec.texts("MSG_CANT_DEL_" + suffix + (used ? "1" : "2"), spec.caption(record));
+        const QString table = message().table(spec.table);
+        const Row record = selectRow(table, recordRow(message(), table, above + QVariantList {number}));
+        refusals << texts("MSG_CANT_DEL_" + suffix + (used ? "1" : "2"), spec.caption(record));
     }
     const std::function<void()> removeUnused = answer == 2 ? unusedRows() : nullptr;
     const bool done = !free.isEmpty()
-        && action({m_spec.texts, "SYS_DEL_" + suffix, logArguments(above + QVariantList {free.join(",")})}, [&](Transaction &t) {
+        && action({texts, "SYS_DEL_" + suffix, logArguments(above + QVariantList {free.join(",")})}, [&](Transaction &t) {
                for (const QString &number : free)
                    removeRecord(level, above + QVariantList {number.toInt()});
                resetStatus(t);
@@ -413,7 +385,7 @@ bool ManifestEditor::deleteRecords(int level, const QList<int> &numbers)
 
 void ManifestEditor::removeRecord(int level, const QVariantList &numbers)
 {
-    ::deleteRecord(m_spec, m_message, level, numbers);
+    ::deleteRecord(m_spec, message(), level, numbers);
 }
 
 bool ManifestEditor::showFinding(const TNodePosData &position)
@@ -422,65 +394,28 @@ bool ManifestEditor::showFinding(const TNodePosData &position)
     if (node.number() == 0 && !findNode(node).isValid())
         node = node.parent(); // a record without any below it has no folder for them
     if (node != m_node && !findNode(node).isValid()) {
-        MessageDlgC(m_spec.texts("MSG_NO_DATA"), mtInformation);
+        MessageDlgC(texts("MSG_NO_DATA"), mtInformation);
         return false;
     }
     if (!moveTo(node))
         return false;
-    raise();
-    activateWindow();
-    if (page()) {
-        page()->focusField({});
-        if (!position.Control.isEmpty())
-            page()->focusField(position.Control);
-    }
+    MessageWindow::showFinding(position);
     const QScopedValueRollback focus(m_focus, position.Focus);
     if (position.Action > 0)
         openDialog(position);
     return true;
 }
 
-DialogContext ManifestEditor::dialogContext()
-{
-    const auto reset = [this](Transaction &t) {
-        resetStatus(t);
-        QMetaObject::invokeMethod(this, &ManifestEditor::statusChanged, Qt::QueuedConnection); // once it is committed
-    };
-    return {.owner = this, .message = m_message, .readOnly = m_readOnly, .resetToPrepared = reset, .focus = m_focus};
-}
-
-// ---- Closing
-
 void ManifestEditor::releaseUser()
 {
     Transaction transaction;
     moveUser(m_node, {});
-    aVexo_common->ClearLockUsr(m_message);
+    aVexo_common->ClearLockUsr(message());
     transaction.commit();
     m_node = {};
 }
 
-void ManifestEditor::closeEvent(QCloseEvent *event)
+ManifestEditor &editorOf(const EditorPage &page)
 {
-    event->ignore();
-    if (m_moving || !mayClose())
-        return;
-    // The end of the session closes windows below their open dialogs too.
-    for (const QWidget *dialog = QApplication::activeModalWidget(); dialog; dialog = dialog->parentWidget())
-        if (dialog == this)
-            return;
-    {
-        const QScopedValueRollback moving(m_moving, true);
-        if (!leavePage(true))
-            return;
-        try {
-            releaseUser();
-        } catch (const Error &error) {
-            // Without its database the window could never be closed. The next opening takes the user's marks away.
-            if (MessageDlgC(error.text() + "\n\n" + words("MSG_CLOSE_ANYWAY"), mtError, mbYesNo) != mrYes)
-                return;
-        }
-    }
-    closed();
-    event->accept();
+    return static_cast<ManifestEditor &>(page.editor());
 }

@@ -1,6 +1,6 @@
+#include "vexo/outline/listpage.h"
 #include "commkit/captions.h"
 #include "vexo/outline/records.h"
-#include "vexo/window/page.h"
 
 #include <QAction>
 #include <QLineEdit>
@@ -11,7 +11,7 @@ const Texts words("vexo_editor.lng");
 }
 
 ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
-    : EditorPage(editor, spec.name, spec.actions), m_spec(spec), m_grid(new Grid(this)),
+    : EditorPage(editor, spec.name, spec.actions), m_outline(editor), m_spec(spec), m_grid(new Grid(this)),
       m_search(new SearchBox(
           {spec.criteria, spec.table, spec.find, spec.reset}, [&editor](const char *key) { return editor.title(key); },
           [&editor](const QString &list) { return editor.codes(list); }))
@@ -21,7 +21,7 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
         "Add", "new",
         [this, records] {
             if (records)
-                m_editor.addRecord(m_spec.level);
+                m_outline.addRecord(m_spec.level);
             else
                 showSaved(addEntry(m_editor.dialogContext(), m_spec.entries));
         },
@@ -71,7 +71,7 @@ void ListPage::search()
             QStringLiteral("SELECT %1.*%2 FROM (SELECT * FROM %1%3) %1%4%5 ORDER BY %1.%6")
                 .arg(table.name, others.columns, rows.clause(), others.tables, wanted.where.clause(), table.key.last()),
             rows.values() + wanted.where.values());
-        m_grid->setEmptyText(wanted.where.isEmpty() ? m_editor.spec().texts(m_spec.hint) : words("CAP_NOTHING_FOUND"));
+        m_grid->setEmptyText(wanted.where.isEmpty() ? m_editor.texts(m_spec.hint) : words("CAP_NOTHING_FOUND"));
         m_grid->setRows(
             &m_rows, m_spec.columns, [this](const char *key) { return m_editor.title(key); },
             [this](const QString &list) { return m_editor.codes(list); });
@@ -79,7 +79,7 @@ void ListPage::search()
         MessageDlgC(error.text(), mtWarning);
     }
     showCommands();
-    m_editor.showStatus();
+    m_outline.showStatus();
 }
 
 void ListPage::applyReadOnly(bool readOnly)
@@ -97,7 +97,7 @@ void ListPage::showCommands()
 
 QString ListPage::count() const
 {
-    return m_editor.spec().texts(m_spec.count, QString::number(m_rows.recordCount()));
+    return m_editor.texts(m_spec.count, QString::number(m_rows.recordCount()));
 }
 
 void ListPage::leave()
@@ -116,14 +116,14 @@ void ListPage::open()
     }
     // With a search through the levels below, the record found there is what the user wants.
     QVariantList numbers = m_node.records() + QVariantList {m_rows.toInt(m_rows.table()->key.last())};
-    const auto levels = m_editor.spec().levels;
+    const auto levels = m_outline.spec().levels;
     for (size_t level = size_t(m_spec.level) + 1; level < levels.size(); ++level) {
-        const QString number = Catalogue::instance().table(levels[level].table).key.last();
+        const QString number = Catalogue::instance().table(m_editor.message().table(levels[level].table)).key.last();
         if (!m_rows.hasField(number) || m_rows.toInt(number) <= 0)
             break;
         numbers << m_rows.toInt(number);
     }
-    m_editor.moveTo(nodeOf(m_editor.spec(), numbers));
+    m_outline.moveTo(nodeOf(m_outline.spec(), numbers));
 }
 
 bool ListPage::open(const QString &key)
@@ -154,7 +154,7 @@ void ListPage::remove()
     if (keys.isEmpty())
         return;
     if (m_spec.level >= 0)
-        m_editor.deleteRecords(m_spec.level, numbers);
+        m_outline.deleteRecords(m_spec.level, numbers);
     else if (deleteEntries(m_editor.dialogContext(), m_spec.entries, keys))
         m_editor.reload();
 }

@@ -4,18 +4,18 @@ namespace {
 
 constexpr int folderIcon = 5, recordIcon = 1;
 
-void insertNode(const EditorSpec &spec, const MessageKey &message, const NodePath &node, const QString &caption, bool folder)
+void insertNode(const MessageKey &message, const NodePath &node, const QString &caption, bool folder)
 {
-    Fields fields {{Catalogue::instance().table(spec.outline).messageKey(), message.values.first()}};
+    const QString table = message.table("TREE");
+    Fields fields {{Catalogue::instance().table(table).messageKey(), message.values.first()}};
     for (int i = 0; i < 6; ++i)
         fields << qMakePair(QString(levelColumns[i]), QVariant(node[i]));
-    insertData(
-        spec.outline, fields + Fields {{"CAPTION", caption}, {"ICON", folder ? folderIcon : recordIcon}, {"HAS_CHILD", folder}});
+    insertData(table, fields + Fields {{"CAPTION", caption}, {"ICON", folder ? folderIcon : recordIcon}, {"HAS_CHILD", folder}});
 }
 
-void setHasChild(const EditorSpec &spec, const MessageKey &message, const NodePath &node, bool hasChild)
+void setHasChild(const MessageKey &message, const NodePath &node, bool hasChild)
 {
-    updateData(spec.outline, {{"HAS_CHILD", hasChild}}, outlineRow(message, node));
+    updateData(message.table("TREE"), {{"HAS_CHILD", hasChild}}, outlineRow(message, node));
 }
 
 }
@@ -36,15 +36,6 @@ Where outlineRow(const MessageKey &message, const NodePath &node)
     return where;
 }
 
-Where recordRow(const MessageKey &message, const QString &table, const QVariantList &numbers)
-{
-    const QStringList &key = Catalogue::instance().table(table).key;
-    Where where = message.where();
-    for (int i = 0; i < numbers.size(); ++i)
-        where.is(key.at(i + 1), numbers.at(i));
-    return where;
-}
-
 NodePath nodeOf(const EditorSpec &spec, const QVariantList &numbers)
 {
     NodePath node {spec.section};
@@ -57,7 +48,7 @@ NodePath insertRecord(
     const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &above, const Fields &fields)
 {
     const LevelSpec &own = spec.levels[size_t(level)];
-    const Table &table = Catalogue::instance().table(own.table);
+    const Table &table = Catalogue::instance().table(message.table(own.table));
     const QString number = table.key.at(level + 1), counter = table.column(number).counter;
     const Where parent = recordRow(message, table.parent, above), siblings = recordRow(message, table.name, above);
 
@@ -80,12 +71,12 @@ NodePath insertRecord(
     insertData(table.name, row + fields);
 
     const NodePath parentNode = level ? nodeOf(spec, above) : NodePath {spec.section};
-    setHasChild(spec, message, parentNode, true);
-    if (level && !countRows(spec.outline, outlineRow(message, parentNode.child(0))))
-        insertNode(spec, message, parentNode.child(0), own.folder, true);
+    setHasChild(message, parentNode, true);
+    if (level && !countRows(message.table("TREE"), outlineRow(message, parentNode.child(0))))
+        insertNode(message, parentNode.child(0), own.folder, true);
     const QVariantList numbers = above + QVariantList {next};
     const NodePath node = nodeOf(spec, numbers);
-    insertNode(spec, message, node, own.caption(selectRow(table.name, recordRow(message, table.name, numbers))), false);
+    insertNode(message, node, own.caption(selectRow(table.name, recordRow(message, table.name, numbers))), false);
     return node;
 }
 
@@ -96,33 +87,34 @@ void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, 
     const Where branch = outlineBranch(message, node);
     Connection &db = Connection::instance();
     for (const Row row :
-        db.read(QStringLiteral("SELECT LOCK_USR FROM ") + spec.outline + branch.clause() + (db.isServer() ? " FOR UPDATE" : ""),
+        db.read(QStringLiteral("SELECT LOCK_USR FROM ") + message.table("TREE") + branch.clause() + (db.isServer() ? " FOR UPDATE" : ""),
             branch.values()))
         if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR")))
-            throw Error(spec.texts(QStringLiteral("MSG_CANT_DEL_") + spec.levels[size_t(level)].suffix + "3"));
+            throw Error(spec.texts(QStringLiteral("MSG_CANT_DEL_") + spec.levels[size_t(level)].table + "3"));
 
-    const Table &own = Catalogue::instance().table(spec.levels[size_t(level)].table);
+    const Table &own = Catalogue::instance().table(message.table(spec.levels[size_t(level)].table));
     QList<const Table *> tables = Catalogue::instance().family(messageType(message.type).family);
     std::reverse(tables.begin(), tables.end()); // children go before their parents
     for (const Table *table : tables)
         if (table->key.mid(0, level + 2) == own.key)
             deleteData(table->name, recordRow(message, table->name, numbers));
 
-    deleteData(spec.outline, branch);
-    if (countRows(spec.outline, outlineBranch(message, folder)) > 1)
+    deleteData(message.table("TREE"), branch);
+    if (countRows(message.table("TREE"), outlineBranch(message, folder)) > 1)
         return;
     if (level) {
-        deleteData(spec.outline, outlineRow(message, folder));
-        setHasChild(spec, message, folder.parent(), false);
+        deleteData(message.table("TREE"), outlineRow(message, folder));
+        setHasChild(message, folder.parent(), false);
     } else {
-        setHasChild(spec, message, folder, false);
+        setHasChild(message, folder, false);
     }
 }
 
 void updateCaption(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers)
 {
     const LevelSpec &own = spec.levels[size_t(level)];
-    const Row record = selectRow(own.table, recordRow(message, own.table, numbers));
+    const QString table = message.table(own.table);
+    const Row record = selectRow(table, recordRow(message, table, numbers));
     if (record.exists())
-        updateData(spec.outline, {{"CAPTION", own.caption(record)}}, outlineRow(message, nodeOf(spec, numbers)));
+        updateData(message.table("TREE"), {{"CAPTION", own.caption(record)}}, outlineRow(message, nodeOf(spec, numbers)));
 }

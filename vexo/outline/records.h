@@ -1,14 +1,12 @@
 // Adds and deletes the records of a message: their rows, their numbers and their place in the outline, in one go.
 #pragma once
 
-#include "vexo/window/spec.h"
+#include "vexo/outline/spec.h"
 
 // Names an outline row of the message.
 Where outlineRow(const MessageKey &message, const NodePath &node);
 // All rows of a branch, its own included.
 Where outlineBranch(const MessageKey &message, const NodePath &node);
-// Names a record: the message's key and the numbers from the outermost level to its own.
-Where recordRow(const MessageKey &message, const QString &table, const QVariantList &numbers);
 
 // Inserts a record below those numbered `above` and returns its node.
 NodePath insertRecord(

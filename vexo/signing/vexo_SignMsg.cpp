@@ -2,7 +2,7 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
 #include "commkit/secrets.h"
-#include "vexo/entry/vexo_openform.h"
+#include "vexo/message/changes.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/signing/build.h"
 #include "vexo/signing/outbox.h"
@@ -381,8 +381,7 @@ void runUnattended(SignResult &result)
 // The list behind the run shows the new status, the outbox the new messages.
 void refreshViews()
 {
-    if (frmOpenVexoMsg)
-        frmOpenVexoMsg->refresh();
+    emit messageChanges().happened();
     if (FolderManager *folders = Host::instance().folders)
         folders->refresh();
 }

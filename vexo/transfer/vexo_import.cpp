@@ -1,7 +1,7 @@
 #include "vexo/transfer/vexo_import.h"
 
 #include "commkit/CustDialogs.h"
-#include "vexo/entry/vexo_openform.h"
+#include "vexo/message/changes.h"
 #include "vexo/transfer/importqueue.h"
 #include "vexo_comm/messagelock.h"
 #include "vximp/VXImp_Init.h"
@@ -250,8 +250,8 @@ void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progre
                     bar->setValue(percent);
                 QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
             });
-            if (frmOpenVexoMsg && !one.umr().isEmpty())
-                frmOpenVexoMsg->refresh();
+            if (!one.umr().isEmpty())
+                emit messageChanges().happened();
             if (FolderManager *folders = Host::instance().folders)
                 folders->refresh();
             if (!isUnattended())

@@ -1,39 +1,27 @@
 #include "vexo/window/msgopen.h"
-#include "commkit/guard.h"
 #include "commkit/locks.h"
-#include "vexo/entry/vexo_openform.h"
-#include "vexo/manifest/vexo_main.h"
+#include "vexo/message/changes.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
 #include "vexo_comm/action.h"
 
-#include <QWidget>
+#include <map>
 
 namespace {
 
 const Texts texts("vexo_openform.lng");
 
-void openManifest(const MessageKey &message, bool)
+struct Kind
 {
-    openCargoManifest(message.values.first().toString());
-}
+    WindowType::Make make;
+    QPointer<MessageWindow> open; // the one window of this type
+};
 
-const QList<MessageWindow> &windows()
+std::map<QString, Kind> &kinds()
 {
-    static const QList<MessageWindow> all {
-        {"EMCM01", [] { return static_cast<QWidget *>(frmCargoManifest.data()); },
-            [] { return frmCargoManifest ? frmCargoManifest->message() : MessageKey(); }, openManifest},
-    };
+    static std::map<QString, Kind> all; // by message type
     return all;
-}
-
-const MessageWindow *windowFor(const QString &messageType)
-{
-    for (const MessageWindow &one : windows())
-        if (messageType == QLatin1String(one.type))
-            return &one;
-    return nullptr;
 }
 
 void bringForward(QWidget *window)
@@ -44,31 +32,52 @@ void bringForward(QWidget *window)
     window->activateWindow();
 }
 
-// The list shows who has a message open, and so is read again when the window has closed.
-QWidget *show(const MessageWindow &one, const MessageKey &message, bool isNew)
-{
-    one.open(message, isNew);
-    QWidget *window = one.window();
-    if (window && frmOpenVexoMsg)
-        QObject::connect(window, &QObject::destroyed, frmOpenVexoMsg, [] { guarded([] { frmOpenVexoMsg->refresh(); }); });
-    return window;
 }
 
+WindowType::WindowType(const char *type, Make make)
+{
+    kinds()[type] = {std::move(make), {}};
 }
+
+WindowType::WindowType(const char *type, const Texts &texts, const RecordSpec &page)
+    : WindowType(type, [&](const MessageKey &message, QWidget *parent) { return new FormWindow(message, texts, page, parent); })
+{ }
 
 bool canOpen(const QString &messageType)
 {
-    return windowFor(messageType);
+    return kinds().contains(messageType);
+}
+
+MessageWindow *openWindow(const QString &messageType)
+{
+    return canOpen(messageType) ? kinds()[messageType].open : nullptr;
+}
+
+MessageWindow *showMessage(const MessageKey &message)
+{
+    Kind &kind = kinds()[message.type];
+    if (kind.open && kind.open->message() != message && !kind.open->close())
+        return nullptr;
+    if (!kind.open) {
+        Explorer *explorer = Host::instance().explorer;
+        kind.open = kind.make(message, explorer ? explorer->window() : nullptr);
+        // The next may open before this one is gone. Lists show who has a message open.
+        QObject::connect(kind.open, &MessageWindow::left, [&kind] {
+            kind.open = nullptr;
+            emit messageChanges().happened();
+        });
+    }
+    bringForward(kind.open);
+    return kind.open;
 }
 
 bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
 {
-    const MessageWindow *one = windowFor(messageType);
-    QWidget *window = one ? one->window() : nullptr;
+    MessageWindow *window = openWindow(messageType);
     if (!window)
         return false;
     bringForward(window);
-    if (one->shown() == wanted)
+    if (window->message() == wanted)
         return true;
     if (::messageType(messageType).outgoing)
         MessageDlgC(texts("MSG_INPUTTING1") + "\n"
@@ -79,13 +88,12 @@ bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
     return true;
 }
 
-QWidget *openMessage(const MessageKey &message)
+MessageWindow *openMessage(const MessageKey &message)
 {
-    const MessageWindow *one = windowFor(message.type);
-    if (!one)
+    if (!canOpen(message.type))
         throw Error(texts("MSG_NO_WINDOW", aVexo_common->GetMsgName(message.type)));
     if (IsMsgAlreadyOpen(message.type, message))
-        return one->window();
+        return openWindow(message.type);
 
     const MessageType &type = messageType(message.type);
     const Row header = selectRow(type.table, message.where());
@@ -94,7 +102,7 @@ QWidget *openMessage(const MessageKey &message)
     const auto refuse = [&](const QString &text, TMsgDlgType box) {
         logAction(entry, false, text);
         MessageDlgC(text, box);
-        return nullptr;
+        return static_cast<MessageWindow *>(nullptr);
     };
     Rights rights;
     MessageState state;
@@ -121,7 +129,7 @@ QWidget *openMessage(const MessageKey &message)
                 return nullptr;
             removeSignature(message);
         }
-        QWidget *window = show(*one, message, false);
+        MessageWindow *window = showMessage(message);
         if (window)
             logAction(entry, true);
         return window;
@@ -130,16 +138,15 @@ QWidget *openMessage(const MessageKey &message)
     }
 }
 
-QWidget *openNewMessage(const MessageKey &message)
+MessageWindow *openNewMessage(const MessageKey &message)
 {
-    const MessageWindow *one = windowFor(message.type);
     const Lock lock = Lock::take(messageType(message.type).lock + message.text());
-    return one && lock ? show(*one, message, true) : nullptr;
+    return lock && canOpen(message.type) ? showMessage(message) : nullptr;
 }
 
 void closeMessageWindows()
 {
-    for (const MessageWindow &one : windows())
-        if (QWidget *window = one.window())
-            window->close();
+    for (const auto &[type, kind] : kinds())
+        if (kind.open)
+            kind.open->close();
 }

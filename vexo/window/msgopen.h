@@ -1,24 +1,26 @@
-// Opens messages in the editors and viewers of their types.
+// Opens messages in the windows of their types. A window registers itself in its own file:
+//
+//     const WindowType window("EMDL01", texts, page); // a FormWindow with this page
+//     const WindowType window("EMMT01", [](const MessageKey &message, QWidget *parent) { return new ...; });
 #pragma once
 
-#include "vexo_comm/vexo_common.h"
+#include "vexo/window/messagewindow.h"
 
-class QWidget;
-
-// The one window that shows messages of a type.
-struct MessageWindow
+struct WindowType
 {
-    const char *type;
-    QWidget *(*window)(); // none while it isn't open
-    MessageKey (*shown)(); // the message in it
-    void (*open)(const MessageKey &message, bool isNew); // loads the message and shows the window
+    using Make = std::function<MessageWindow *(const MessageKey &message, QWidget *parent)>;
+    WindowType(const char *type, Make make);
+    WindowType(const char *type, const Texts &texts, const RecordSpec &page);
 };
 bool canOpen(const QString &messageType); // is there a window for it?
+MessageWindow *openWindow(const QString &messageType); // the one that shows a message of this type; null while none does
 
 // Brings the type's window forward when there is one, and says so when it shows another message than the one wanted.
 bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted = {});
 
-// Opens the message unless its state, a missing right or the user forbids it; he is told why. The window, or none.
-QWidget *openMessage(const MessageKey &message);
-QWidget *openNewMessage(const MessageKey &message);
+// Opens the message unless its state, a missing right or the user forbids it; they are told why. The window, or none.
+MessageWindow *openMessage(const MessageKey &message);
+MessageWindow *openNewMessage(const MessageKey &message);
+// Without these questions. Another message in the type's window is closed first, which its user may refuse: then null.
+MessageWindow *showMessage(const MessageKey &message);
 void closeMessageWindows();

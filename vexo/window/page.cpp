@@ -11,7 +11,7 @@ namespace {
 const Texts words("vexo_editor.lng");
 }
 
-EditorPage::EditorPage(ManifestEditor &editor, const QString &name, const QString &actions)
+EditorPage::EditorPage(MessageWindow &editor, const QString &name, const QString &actions)
     : m_editor(editor), m_bar(new QToolBar(this)), m_actions(actions), m_locked(new QLabel)
 {
     setObjectName(name);

@@ -1,5 +1,4 @@
 #include "commkit/captions.h"
-#include "vexo/outline/records.h"
 #include "vexo/window/page.h"
 
 #include <QAction>
@@ -19,8 +18,10 @@ const Texts words("vexo_editor.lng");
 
 bool isEmptyRow(const DataSet &rows, const DetailSpec &detail, int row)
 {
-    return std::all_of(detail.columns.begin(), detail.columns.end(),
-        [&](const GridColumn &column) { return isBlank(rows.text(column.column, row)); });
+    const auto blank = [&](const char *column) { return isBlank(rows.text(column, row)); };
+    return std::all_of(detail.columns.begin(), detail.columns.end(), [&](const GridColumn &one) { return blank(one.column); })
+        && std::all_of(detail.fields.begin(), detail.fields.end(),
+            [&](const FieldSpec &one) { return !*one.column || one.kind == FieldKind::Check || blank(one.column); });
 }
 
 QString buttonName(const DetailSpec &detail, const char *verb)
@@ -30,35 +31,27 @@ QString buttonName(const DetailSpec &detail, const char *verb)
 
 }
 
-RecordPage::RecordPage(ManifestEditor &editor, const RecordSpec &spec) : EditorPage(editor, spec.name, spec.name), m_spec(spec)
+Where recordRow(const MessageKey &message, const QString &table, const QVariantList &numbers)
+{
+    const QStringList &key = Catalogue::instance().table(table).key;
+    Where where = message.where();
+    for (int i = 0; i < numbers.size(); ++i)
+        where.is(key.at(i + 1), numbers.at(i));
+    return where;
+}
+
+RecordPage::RecordPage(MessageWindow &editor, const RecordSpec &spec) : EditorPage(editor, spec.name, spec.name), m_spec(spec)
 {
     command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
     command("Cancel", "undo", [this] {
         cancel();
         m_editor.reload(); // what is stored may not be what was read
     });
-    if (spec.level >= 0) {
-        // What can be added from here: one inside this record, another like it, or one like those around it.
-        auto *menu = new QMenu(this);
-        for (int level = qMin(spec.level + 1, int(editor.spec().levels.size()) - 1); level >= 0; --level)
-            menu->addAction(
-                editor.spec().texts(editor.spec().levels[size_t(level)].record), this, [=, this] { m_editor.addRecord(level); });
-        QAction *add = command("Add", "new", {}, Always);
-        add->setMenu(menu);
-        add->setShortcut(QKeySequence::New);
-        auto *button = static_cast<QToolButton *>(m_bar->widgetForAction(add));
-        button->setPopupMode(QToolButton::InstantPopup);
-        connect(add, &QAction::triggered, menu, [menu, button] {
-            menu->popup(button->mapToGlobal(QPoint(0, button->height())));
-            menu->setActiveAction(menu->actions().constFirst());
-        });
-        command("Delete", "delete", [this] { m_editor.deleteRecord(); });
-    }
-
+    editor.addCommands(*this);
     for (const CommandSpec &further : spec.commands)
         command(further.verb, further.icon, [this, &further] {
             further.run(*this);
-        })->setText(editor.spec().texts(QStringLiteral("CAP_") + QString(further.verb).toUpper()));
+        })->setText(editor.texts(QStringLiteral("CAP_") + QString(further.verb).toUpper()));
 
     auto *sheet = new QWidget;
     auto *column = new QVBoxLayout(sheet);
@@ -90,9 +83,8 @@ void RecordPage::addDetail(const DetailSpec &detail)
 {
     Grid *grid = m_form->grid(detail.grid);
     auto *details = new DataSet(DataSet::Writes::InBatch, this);
-    const Texts &texts = m_editor.spec().texts;
     grid->setRows(
-        details, detail.columns, [&](const char *title) { return texts(title); },
+        details, detail.columns, [this](const char *title) { return m_editor.title(title); },
         [this](const QString &list) { return m_editor.codes(list); });
     grid->setEditable(true);
     connect(grid, &Grid::appendRequested, this, [&, this] { appendDetail(detail); });
@@ -111,6 +103,29 @@ void RecordPage::addDetail(const DetailSpec &detail)
     button("Delete", words("CAP_REMOVE_ITEM"), &RecordPage::removeDetail);
     buttons->addStretch();
     static_cast<QVBoxLayout *>(grid->parentWidget()->layout())->addLayout(buttons);
+    if (!detail.fields.empty())
+        addDetailForm(detail);
+}
+
+void RecordPage::addDetailForm(const DetailSpec &detail)
+{
+    auto *sheet = new QWidget(m_form->grid(detail.grid)->parentWidget());
+    sheet->parentWidget()->layout()->addWidget(sheet);
+    auto *form = new Form(sheet, rowsOf(detail), detail.fields, [this](const QString &list) { return m_editor.codes(list); });
+    const auto arrange = [this, form, &detail] {
+        if (!m_ready)
+            return;
+        Facts facts = m_facts;
+        facts.text = [form](const char *control) { return form->text(control); };
+        ::applyRules(*form, detail.rules, facts);
+    };
+    connect(form, &Form::loaded, this, arrange);
+    connect(form, &Form::edited, this, [this, arrange](const QString &control) {
+        if (m_spec.typed)
+            m_spec.typed(*this, control);
+        arrange();
+    });
+    m_details << form;
 }
 
 void RecordPage::appendDetail(const DetailSpec &detail)
@@ -135,7 +150,7 @@ void RecordPage::appendDetail(const DetailSpec &detail)
 void RecordPage::removeDetail(const DetailSpec &detail)
 {
     DataSet &details = rowsOf(detail);
-    const Texts &texts = m_editor.spec().texts;
+    const Texts &texts = m_editor.texts;
     if (!details.isActive() || details.isEmpty() || !m_form->grid(detail.grid)->model().editable)
         return;
     if (!isEmptyRow(details, detail, details.recNo())
@@ -161,39 +176,42 @@ void RecordPage::load(const NodePath &node)
     m_ready = false;
     m_facts.header = m_editor.header();
     m_facts.optional = aVexo_common->GetOptionalFld(m_editor.message().type);
-    const auto levels = m_editor.spec().levels;
+    const MessageKey &message = m_editor.message();
+    const Table &table =
+        Catalogue::instance().table(*m_spec.table ? message.table(m_spec.table) : QString(messageType(message.type).table));
     m_facts.above = {};
-    if (m_spec.level > 0) {
-        const char *table = levels[size_t(m_spec.level - 1)].table;
-        m_facts.above = selectRow(table, recordRow(m_editor.message(), table, m_numbers.mid(0, m_spec.level)));
-    }
-    const QString table = m_spec.level < 0 ? messageType(m_editor.message().type).table : levels[size_t(m_spec.level)].table;
+    if (m_numbers.size() > 1)
+        m_facts.above = selectRow(table.parent, recordRow(message, table.parent, m_numbers.mid(0, m_numbers.size() - 1)));
     for (const DetailSpec &detail : m_spec.details)
         rowsOf(detail).beforePost = nullptr;
-    m_rows.open(table, recordRow(m_editor.message(), table, m_numbers));
+    m_rows.open(table.name, recordRow(message, table.name, m_numbers));
     for (const DetailSpec &detail : m_spec.details) {
         DataSet &details = rowsOf(detail);
-        const Table &own = Catalogue::instance().table(QString(detail.table));
-        details.open(own.name, recordRow(m_editor.message(), own.name, m_numbers));
-        // A new row takes the record's key and the next number of the record's own counter.
+        const Table &own = Catalogue::instance().table(message.table(detail.table));
+        details.open(own.name, recordRow(message, own.name, m_numbers));
+        // A new row takes the record's key and the next number: of the record's own counter, where it has one.
         details.beforePost = [this, &details, &own] {
             const QString number = own.key.last(), counter = own.column(number).counter;
             if (details.toInt(number) > 0)
                 return;
             for (int i = 0; i < own.key.size() - 1; ++i)
                 details.setValue(own.key.at(i), m_rows.value(own.key.at(i)));
-            const int next = qMax(1, m_rows.toInt(counter));
+            int next = counter.isEmpty() ? 1 : qMax(1, m_rows.toInt(counter));
+            for (int row = 0; row < details.recordCount() && counter.isEmpty(); ++row)
+                next = qMax(next, details.value(number, row).toInt() + 1);
             details.setValue(number, next);
-            m_rows.setValue(counter, next + 1);
+            if (!counter.isEmpty())
+                m_rows.setValue(counter, next + 1);
         };
     }
     if (m_rows.isEmpty())
-        throw Error(m_editor.spec().texts(
-            QStringLiteral("MSG_CANT_LOCATE_") + (m_spec.level < 0 ? "CM" : levels[size_t(m_spec.level)].suffix)));
+        throw Error(m_editor.texts("MSG_CANT_LOCATE_" + table.name.section('_', 1)));
     m_ready = true;
     if (m_spec.loaded)
         m_spec.loaded(*this);
     applyRules();
+    for (Form *details : std::as_const(m_details))
+        emit details->loaded();
 }
 
 void RecordPage::applyRules()
@@ -216,13 +234,15 @@ bool RecordPage::save()
 {
     try {
         m_form->flush();
+        for (Form *details : std::as_const(m_details))
+            details->flush();
         for (const DetailSpec &detail : m_spec.details)
             dropEmptyDetails(detail);
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);
         return false;
     }
-    const bool done = action({m_editor.spec().texts, m_spec.log, m_editor.logArguments(m_numbers)}, [this](Transaction &t) {
+    const bool done = action({m_editor.texts, m_spec.log, m_editor.logArguments(m_numbers)}, [this](Transaction &t) {
         if (m_spec.saving)
             m_spec.saving(*this, t);
         for (const DetailSpec &detail : m_spec.details)
@@ -230,8 +250,7 @@ bool RecordPage::save()
         m_rows.updateBatch();
         if (m_spec.saved)
             m_spec.saved(*this, t);
-        if (m_spec.level >= 0)
-            updateCaption(m_editor.spec(), m_editor.message(), m_spec.level, m_numbers);
+        m_editor.storeCaption(*this);
         m_editor.resetStatus(t);
     });
     if (done)
@@ -244,17 +263,20 @@ void RecordPage::cancel()
     for (const DetailSpec &detail : m_spec.details)
         rowsOf(detail).cancelBatch();
     m_rows.cancelBatch();
-    m_form->load();
+    for (Form *form : QList {m_form} + m_details)
+        form->load();
 }
 
 QString RecordPage::alert() const
 {
-    return m_editor.spec().texts(m_spec.alert);
+    return m_editor.texts(m_spec.alert);
 }
 
 void RecordPage::applyReadOnly(bool readOnly)
 {
     m_form->setReadOnly(readOnly);
+    for (Form *details : std::as_const(m_details))
+        details->setReadOnly(readOnly);
     for (const DetailSpec &detail : m_spec.details)
         for (const char *verb : {"Add", "Delete"})
             if (auto *button = findChild<QPushButton *>(buttonName(detail, verb)))
@@ -268,8 +290,12 @@ void RecordPage::focusFirst()
 
 QWidget *RecordPage::focusField(const QString &control)
 {
-    m_form->markFinding(control);
-    QWidget *field = m_form->control(control);
+    QWidget *field = nullptr;
+    for (Form *form : QList {m_form} + m_details) {
+        form->markFinding(control);
+        if (!field)
+            field = form->control(control);
+    }
     if (!field || !field->isVisible())
         return nullptr;
     field->setFocus();

@@ -1,26 +1,17 @@
-// What makes one message editor: tables of its levels, pages, fields, rules and lists. The editor itself knows none of them.
+// What makes the page of a record: its table, fields and rules, and the grids of rows that belong to it. Tables are named as
+// "MASTER", which is M_MASTER or DELTA_MASTER: see MessageKey::table().
 #pragma once
 
 #include "commkit/fieldrules.h"
-#include "commkit/searchbox.h"
 #include "vexo/dialogs/dialogs.h"
-#include "vexo/window/node.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <span>
 
 class RecordPage;
 
-// Records that a user adds and deletes, from the outermost inwards. Numbers, counters and the tables below a record come
-// from the catalogue.
-struct LevelSpec
-{
-    const char *table;
-    const char *suffix; // of its text keys: SYS_INSERT_<suffix>
-    const char *folder; // caption of the outline node that holds the records
-    const char *record; // text key of what one of them is called
-    QString (*caption)(const Row &record); // as the outline stores it
-};
+// Names a record: the message's key and the numbers from the outermost level to its own.
+Where recordRow(const MessageKey &message, const QString &table, const QVariantList &numbers);
 
 // What a page's rules may look at.
 struct Facts
@@ -47,6 +38,8 @@ struct DetailSpec
     const char *table;
     std::span<const GridColumn> columns;
     const char *what; // text key of what one row is called
+    std::span<const FieldSpec> fields = {}; // of the grid's current row, below it
+    std::span<const FieldRule> rules = {};
 };
 
 // A further command of a page, actn<page><verb>; its text is CAP_<VERB> of the editor's texts.
@@ -60,12 +53,13 @@ struct CommandSpec
 struct RecordSpec
 {
     const char *name; // of the page, and of its actions: actn<name>Save
-    int section, depth; // of the nodes that show it
-    int level; // of the record; -1 for the message's header
+    const char *form = ""; // object name and caption file of a window that has no other page
+    int section = 0, depth = 0; // of the outline's nodes that show it
+    const char *table = ""; // none: the message's header
     const char *alert; // text key of what the save question calls it
     const char *log; // SYS_SAVE_...
     std::span<const FieldSpec> fields;
-    std::span<const FieldRule> rules;
+    std::span<const FieldRule> rules = {};
     std::span<const DetailSpec> details = {};
     std::span<const CommandSpec> commands = {};
     void (*made)(RecordPage &page) = nullptr; // once
@@ -75,32 +69,4 @@ struct RecordSpec
     void (*saving)(RecordPage &page, Transaction &t) = nullptr; // last touches before the rows are written
     void (*saved)(RecordPage &page, Transaction &t) = nullptr; // what else the change touches
     void (*button)(RecordPage &page, const QString &control) = nullptr; // the "..." beside a field
-};
-
-// A page that lists records or rows.
-struct ListSpec
-{
-    const char *name;
-    const char *grid, *find, *reset; // object names
-    int section, depth;
-    int level; // of the records listed; -1 for rows that a dialog edits
-    EntryList entries = EntryList::Containers; // that dialog
-    const char *table;
-    const char *actions; // actn<actions>Add
-    const char *count; // text key of "%s ..." in the status line
-    const char *hint; // text key of what an empty list says
-    std::span<const GridColumn> columns;
-    std::span<const Criterion> criteria;
-    std::span<const Join> joins = {};
-    bool shared = false; // several users may work on it at once
-};
-
-struct EditorSpec
-{
-    const char *outline; // table of the outline rows
-    int section; // of the outline that holds the records
-    const Texts &texts;
-    std::span<const LevelSpec> levels;
-    std::span<const RecordSpec> records;
-    std::span<const ListSpec> lists;
 };

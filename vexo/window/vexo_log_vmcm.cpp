@@ -20,28 +20,33 @@ const Texts texts("vexo_log_vmcm.lng");
 
 struct LogWindow
 {
-    const char *form, *tree, *file; // the file may be empty
+    const char *type, *form, *tree, *file; // the file may be empty
     QPointer<ValidationLog> &open;
 };
 const LogWindow windows[] {
-    // in the order of LogKind
-    {"frmLogvmcm", "trvwVMErr", "validLog", frmLogvmcm},
-    {"frmLogvmmt", "trvwVMMTErr", "validLogMT", frmLogvmmt},
-    {"frmLogvmma", "trvwVMMAErr", "", frmLogvmma},
-    {"frmLogvmci", "trvwVMCIErr", "", frmLogvmci},
-    {"frmLogvmack", "trvwVMACKErr", "", frmLogvmack},
-    {"frmlogvmqr", "trvwVMQRErr", "", frmlogvmqr},
+    {"EMCM01", "frmLogvmcm", "trvwVMErr", "validLog", frmLogvmcm},
+    {"EMMT01", "frmLogvmmt", "trvwVMMTErr", "validLogMT", frmLogvmmt},
+    {"EMDL01", "frmLogvmma", "trvwVMMAErr", "", frmLogvmma},
+    {"EMCI01", "frmLogvmci", "trvwVMCIErr", "", frmLogvmci},
+    {"EMDR01", "frmLogvmack", "trvwVMACKErr", "", frmLogvmack},
+    {"EMQR01", "frmlogvmqr", "trvwVMQRErr", "", frmlogvmqr},
 };
+
+const LogWindow &windowOf(const QString &messageType)
+{
+    return *std::find_if(
+        std::begin(windows), std::end(windows), [&](const LogWindow &one) { return messageType == QLatin1String(one.type); });
+}
 
 constexpr int manyFindings = 2000; // opening more at once would only bury the user
 
 }
 
-ValidationLog::ValidationLog(LogKind kind, const QString &reference, QWidget *editor)
-    : QDockWidget(editor), m_kind(kind), m_reference(reference), m_model(new FindingsModel(this)), m_tree(new QTreeView),
+ValidationLog::ValidationLog(const QString &messageType, const QString &reference, QWidget *editor)
+    : QDockWidget(editor), m_type(messageType), m_reference(reference), m_model(new FindingsModel(this)), m_tree(new QTreeView),
       m_title(new QLabel)
 {
-    const LogWindow &window = windows[int(kind)];
+    const LogWindow &window = windowOf(messageType);
     setObjectName(window.form);
     setAttribute(Qt::WA_DeleteOnClose);
     window.open = this;
@@ -98,7 +103,7 @@ ValidationLog::ValidationLog(LogKind kind, const QString &reference, QWidget *ed
 
 void ValidationLog::closeEvent(QCloseEvent *event)
 {
-    windows[int(m_kind)].open = nullptr; // the next run may open its log before this one is freed
+    windowOf(m_type).open = nullptr; // the next run may open its log before this one is freed
     QDockWidget::closeEvent(event);
 }
 
@@ -130,21 +135,28 @@ void ValidationLog::go(const QModelIndex &index)
             this, [this, position] { emit locate(position); }, Qt::QueuedConnection);
 }
 
-QString ValidationLog::file() const
+static QString fileOf(const QString &messageType)
 {
-    const QString name = windows[int(m_kind)].file;
+    const QString name = windowOf(messageType).file;
     return name.isEmpty() ? name : LocalPath + name;
+}
+
+void ValidationLog::forget(const QString &messageType)
+{
+    if (const QString file = fileOf(messageType); !file.isEmpty())
+        QFile::remove(file);
 }
 
 bool ValidationLog::save() const
 {
-    return !file().isEmpty() && saveFile(file(), ValidationResult {.findings = m_model->findings()}.log().toUtf8()).isEmpty();
+    const QString file = fileOf(m_type);
+    return !file.isEmpty() && saveFile(file, ValidationResult {.findings = m_model->findings()}.log().toUtf8()).isEmpty();
 }
 
 bool ValidationLog::load()
 {
-    QFile log(file());
-    if (file().isEmpty() || !log.open(QIODevice::ReadOnly))
+    QFile log(fileOf(m_type));
+    if (log.fileName().isEmpty() || !log.open(QIODevice::ReadOnly))
         return false;
     QList<Finding> findings;
     for (const QString &line : QString::fromUtf8(log.readAll()).split('\n')) {

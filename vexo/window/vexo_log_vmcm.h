@@ -11,26 +11,24 @@ class QLabel;
 class QToolButton;
 class QTreeView;
 
-// One window for each kind of message that is validated.
-enum class LogKind { Manifest, EmptyContainer, DeletionOfBill, Carrier, Acknowledgement, QueryResponse };
-
-//     frmLogvmcm = new ValidationLog(LogKind::Manifest, umr, this);
-//     addDockWidget(Qt::BottomDockWidgetArea, frmLogvmcm);
-//     connect(frmLogvmcm, &ValidationLog::locate, this, &TfrmCargoManifest::LocateCMTreeItem);
-//     frmLogvmcm->setFindings(result.findings);
-//     frmLogvmcm->save();
+//     auto *log = new ValidationLog("EMCM01", umr, this);
+//     addDockWidget(Qt::BottomDockWidgetArea, log);
+//     connect(log, &ValidationLog::locate, this, &MessageWindow::showFinding);
+//     log->setFindings(result.findings);
+//     log->save();
 class ValidationLog : public QDockWidget
 {
     Q_OBJECT
 public:
     // The reference names the message in the title and on paper.
-    ValidationLog(LogKind kind, const QString &reference, QWidget *editor);
+    ValidationLog(const QString &messageType, const QString &reference, QWidget *editor);
 
     void setFindings(const QList<Finding> &findings);
     // "validLog" and "validLogMT" in this workstation's folder; the other kinds aren't kept. What is read back has no
     // positions. False when there is no such file.
     bool save() const;
     bool load();
+    static void forget(const QString &messageType); // removes the file
 
 public slots:
     void print();
@@ -45,9 +43,8 @@ protected:
 private:
     void setTitle();
     void go(const QModelIndex &index);
-    QString file() const; // empty when the log isn't kept
 
-    const LogKind m_kind;
+    const QString m_type;
     const QString m_reference;
     FindingsModel *m_model;
     QTreeView *m_tree;

@@ -1,0 +1,7 @@
+#include "vexo/message/changes.h"
+
+MessageChanges &messageChanges()
+{
+    static MessageChanges changes;
+    return changes;
+}

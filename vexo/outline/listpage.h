@@ -1,0 +1,38 @@
+// A page that lists records, or rows that dialogs edit, with a search.
+#pragma once
+
+#include "vexo/outline/editor.h"
+#include "vexo/window/page.h"
+
+class ListPage : public EditorPage
+{
+    Q_OBJECT
+public:
+    ListPage(ManifestEditor &editor, const ListSpec &spec);
+
+    void load(const NodePath &node) override;
+    QString count() const override;
+    bool isShared() const override { return m_spec.shared; }
+    void leave() override;
+
+    Grid &grid() { return *m_grid; }
+    DataSet &rows() { return m_rows; }
+    void search();
+    void open(); // the current row
+    bool open(const QString &key); // the row with this key, in its dialog
+
+private:
+    void remove();
+    void applyReadOnly(bool readOnly) override;
+    void showCommands(); // those that need a row
+    bool showSaved(const std::optional<QString> &key); // reads the rows again and goes to that one; false when there is none
+
+    ManifestEditor &m_outline;
+    const ListSpec &m_spec;
+    NodePath m_node;
+    DataSet m_rows;
+    Grid *m_grid;
+    SearchBox *m_search;
+    QAction *m_open, *m_delete;
+    bool m_readOnly = false;
+};

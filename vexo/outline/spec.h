@@ -1,0 +1,43 @@
+// What makes an editor with an outline: the tables of its levels, its pages and its lists.
+#pragma once
+
+#include "commkit/searchbox.h"
+#include "vexo/window/node.h"
+#include "vexo/window/spec.h"
+
+// Records that a user adds and deletes, from the outermost inwards. Numbers, counters and the tables below a record come
+// from the catalogue.
+struct LevelSpec
+{
+    const char *table; // "MASTER", also in its text keys: SYS_INSERT_MASTER
+    const char *folder; // caption of the outline node that holds the records
+    const char *record; // text key of what one of them is called
+    QString (*caption)(const Row &record); // as the outline stores it
+};
+
+// A page that lists records or rows.
+struct ListSpec
+{
+    const char *name;
+    const char *grid, *find, *reset; // object names
+    int section, depth;
+    int level; // of the records listed; -1 for rows that a dialog edits
+    EntryList entries = EntryList::Containers; // that dialog
+    const char *table;
+    const char *actions; // actn<actions>Add
+    const char *count; // text key of "%s ..." in the status line
+    const char *hint; // text key of what an empty list says
+    std::span<const GridColumn> columns;
+    std::span<const Criterion> criteria;
+    std::span<const Join> joins = {};
+    bool shared = false; // several users may work on it at once
+};
+
+struct EditorSpec
+{
+    int section; // of the outline that holds the records
+    const Texts &texts;
+    std::span<const LevelSpec> levels;
+    std::span<const RecordSpec> records;
+    std::span<const ListSpec> lists;
+};

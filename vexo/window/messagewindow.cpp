@@ -1,0 +1,360 @@
+#include "vexo/window/messagewindow.h"
+#include "commkit/captions.h"
+#include "platform/ui/icons.h"
+#include "vexo/dialogs/entrydialog.h"
+#include "vexo/message/msgstate.h"
+#include "vexo/message/msgsubject.h"
+#include "vexo/signing/vexo_SignMsg.h"
+#include "vexo/window/page.h"
+#include "vexo/window/vexo_log_vmcm.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QCloseEvent>
+#include <QProgressDialog>
+#include <QScopedValueRollback>
+#include <QStatusBar>
+#include <QToolBar>
+
+namespace {
+const Texts words("vexo_editor.lng");
+}
+
+MessageWindow::MessageWindow(const MessageKey &message, const Texts &texts, QWidget *parent)
+    : QMainWindow(parent, Qt::Window), texts(texts), m_message(message)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    tlbrMain = addToolBar(QString());
+    tlbrMain->setObjectName("tlbrMain");
+    tlbrMain->setMovable(false);
+    tlbrMain->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    if (messageType(message.type).outgoing) {
+        m_validate = command("tlbtnValidate", "validated", [this] { validate(); });
+        m_sign = command("tlbtnSend", "sign", [this] { sign(); });
+    }
+    QAction *refresh = command("tlbtnRefresh", "reload", [this] { this->refresh(); });
+    refresh->setShortcut(QKeySequence::Refresh);
+    command("tlbtnExit", "close", [this] { close(); })->setShortcut(QKeySequence::Close);
+    m_last = refresh;
+    applyCaptions(this, "MessageWindow");
+    statusBar()->setObjectName("stsbrVexo");
+}
+
+QAction *MessageWindow::command(const char *name, const char *picture, std::function<void()> run)
+{
+    auto *action = new QAction(icon(picture), {}, this);
+    action->setObjectName(name);
+    connect(action, &QAction::triggered, this, std::move(run));
+    tlbrMain->insertAction(m_last, action);
+    return action;
+}
+
+// ---- The page's edits
+
+// A command may run while a cell is still being typed: its text reaches the row when the focus leaves.
+static void finishTyping(const QWidget &page)
+{
+    const QPointer<QWidget> typing = QApplication::focusWidget();
+    if (!typing || !page.isAncestorOf(typing))
+        return;
+    const QPointer<QWidget> around = typing->parentWidget();
+    typing->clearFocus();
+    if (QWidget *next = typing && typing->isVisible() ? typing : around)
+        next->setFocus();
+}
+
+bool MessageWindow::leavePage(bool closing)
+{
+    EditorPage *left = page();
+    if (!left)
+        return true;
+    finishTyping(*left);
+    if (!left->isChanged())
+        return true;
+    const QString question = words("MSG_SAVE_CHANGES", left->alert());
+    switch (MessageDlgC(question, mtConfirmation, closing ? mbYesNo : mbYesNoCancel)) {
+    case mrYes:
+        return left->save();
+    case mrNo:
+        left->cancel();
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool MessageWindow::refresh()
+{
+    if (m_busy || !leavePage())
+        return false;
+    reload();
+    return true;
+}
+
+void MessageWindow::recordSaved()
+{
+    statusChanged();
+    statusBar()->showMessage(words("CAP_SAVED"), 3000);
+}
+
+bool MessageWindow::showFinding(const TNodePosData &position)
+{
+    raise();
+    activateWindow();
+    if (!page())
+        return false;
+    page()->focusField({});
+    return !position.Control.isEmpty() && page()->focusField(position.Control);
+}
+
+QVariantList MessageWindow::logArguments(const QVariantList &numbers) const
+{
+    QVariantList arguments;
+    for (const QVariant &number : numbers)
+        arguments << number.toString();
+    return arguments + logWords(m_message);
+}
+
+DialogContext MessageWindow::dialogContext()
+{
+    const auto reset = [this](Transaction &t) {
+        resetStatus(t);
+        QMetaObject::invokeMethod(this, &MessageWindow::statusChanged, Qt::QueuedConnection); // once it is committed
+    };
+    return {.owner = this, .message = m_message, .readOnly = m_readOnly, .resetToPrepared = reset, .focus = m_focus};
+}
+
+RowContext MessageWindow::rowContext()
+{
+    return {.owner = this,
+        .service = "VEXO",
+        .texts = texts,
+        .logArguments = logArguments(),
+        .codes = [this](const QString &list) { return codes(list); },
+        .readOnly = m_readOnly,
+        .saved = [this](Transaction &t) { resetStatus(t); }};
+}
+
+// ---- Its status
+
+// A change takes back the validation and whatever the customs service said of the last transmission. Of messages that are
+// sent but once it stays known that they were.
+void MessageWindow::resetStatus(Transaction &)
+{
+    const MessageType &type = messageType(m_message.type);
+    int status = selectRow(type.table, m_message.where()).toInt("STATUS");
+    for (const TGenStatus part : {gsCompleted, gsACK, gsUndelivered, gsSE, gsAE})
+        status = ResetGenStatus(part, status);
+    status = type.sentIsFinal ? SetGenStatus(gsPrepared, status) : ResetGenStatus(gsSigned, ResetGenStatus(gsSent, status));
+    updateData(type.table,
+        Fields {{"STATUS", status}, {"MODIFIEDDT", CurrentDT()}, {"MODIFIEDUID", aVexo_common->GetUsrID()}}
+            + statusColumns(false),
+        m_message.where());
+}
+
+void MessageWindow::statusChanged()
+{
+    if (!m_sign)
+        return;
+    const Row stored = selectRow(messageType(m_message.type).table, m_message.where());
+    const int status = stored.toInt("STATUS");
+    const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);
+    const bool allowed = Host::instance().data->accessAllowed("VEXO", stored.text("SID"), Right::Sign);
+    m_validate->setEnabled(!m_reading);
+    m_sign->setEnabled(!m_reading && allowed && completed && !sent);
+    m_sign->setToolTip(!allowed ? words("HINT_NO_SIGN_RIGHT")
+            : sent              ? words("HINT_SENT")
+            : !completed        ? words("MSG_VALIDATE_BEFORE_SIGN")
+                                : tipOf(*m_sign));
+}
+
+// ---- Validation
+
+ValidationResult MessageWindow::examine()
+{
+    QProgressDialog progress(words("CAP_VALIDATING"), words("CAP_STOP"), 0, 100, this);
+    progress.setWindowModality(Qt::ApplicationModal);
+    progress.setMinimumDuration(300);
+    const auto goOn = [&](int percent) {
+        progress.setValue(qMin(percent, 99));
+        QApplication::processEvents();
+        return !progress.wasCanceled();
+    };
+    const QVariant key = m_message.values.first();
+    return m_message.type == "EMCM01" ? validateManifest(key.toString(), goOn) : validateMessage(m_message.type, key, goOn);
+}
+
+void MessageWindow::validate()
+{
+    if (m_busy || !leavePage())
+        return;
+    if (isValidating()) {
+        MessageDlgC(words("MSG_VALIDATING2"), mtInformation);
+        return;
+    }
+    const QScopedValueRollback validating(m_busy, true);
+    if (m_findings)
+        m_findings->close();
+    const QString table = messageType(m_message.type).table;
+    const auto stored = [&] { return selectRow(table, m_message.where()); };
+    const auto lastChange = [](const Row &header) { return header.text("MODIFIEDDT") + header.text("MODIFIEDUID"); };
+    ValidationResult result;
+    QString examined;
+    try {
+        const Row before = stored();
+        examined = lastChange(before);
+        const int status = ResetGenStatus(gsCompleted, before.toInt("STATUS"));
+        updateData(table, Fields {{"STATUS", status}} + statusColumns(true), m_message.where());
+        result = examine();
+    } catch (const Error &error) {
+        result.failure = error.text();
+    }
+    if (!result.failure.isEmpty()) {
+        MessageDlgC(result.failure, mtError);
+    } else if (result.clean) {
+        validated();
+        // Where several users work on a message, whoever saved a change meanwhile has cleared the mark, and may have set it
+        // again by a validation of their own.
+        const Row after = stored();
+        const int status = after.toInt("STATUS");
+        Where unchanged = m_message.where().is("STATUS", status);
+        if (after.has("VALIDATING"))
+            unchanged.is("VALIDATING", true);
+        const bool done = lastChange(after) == examined
+            && updateData(table, Fields {{"STATUS", SetGenStatus(gsCompleted, status)}} + statusColumns(false), unchanged);
+        MessageDlgC(words(done ? "MSG_VALIDATE_COMPLETE" : "MSG_VALIDATE_CHANGED"), mtInformation);
+    } else if (!result.cancelled) {
+        showFindings(result.findings);
+        validated();
+    }
+    statusChanged();
+}
+
+void MessageWindow::showFindings(const QList<Finding> &findings)
+{
+    m_findings = new ValidationLog(m_message.type, header().text(messageType(m_message.type).reference), this);
+    addDockWidget(Qt::BottomDockWidgetArea, m_findings);
+    resizeDocks({m_findings}, {150}, Qt::Vertical);
+    connect(m_findings, &ValidationLog::locate, this, &MessageWindow::showFinding);
+    connect(m_findings, &QDockWidget::visibilityChanged, this, [this](bool visible) {
+        if (!visible && isVisible() && page())
+            page()->focusField({}); // takes the mark off the last finding's field
+    });
+    m_findings->setFindings(findings);
+    m_findings->save();
+}
+
+// ---- Handing over
+
+bool MessageWindow::mayHandOver(const QString &refusal)
+{
+    if (isValidating()) {
+        MessageDlgC(words("MSG_VALIDATING2"), mtInformation);
+        return false;
+    }
+    if (!leavePage())
+        return false;
+    const Row stored = selectRow(messageType(m_message.type).table, m_message.where());
+    if (!aVexo_common->IsViewByOtherUsr(stored.text("LOCK_USR")) && !stored.toBool("TOTALLOCK"))
+        return true;
+    MessageDlgC(refusal, mtInformation);
+    return false;
+}
+
+void MessageWindow::sign()
+{
+    if (!mayHandOver(words("MSG_SIGN_LOCKED")))
+        return;
+    // What the button knew may be old: the message can have been changed or sent elsewhere, the right withdrawn.
+    const int status = selectRow(messageType(m_message.type).table, m_message.where()).toInt("STATUS");
+    if (!IsGeneralStatus(gsCompleted, status)) {
+        MessageDlgC(words("MSG_VALIDATE_BEFORE_SIGN"), mtInformation);
+    } else if (const QString refusal = refusalToSign(m_message); !refusal.isEmpty()) {
+        MessageDlgC(refusal, mtInformation);
+    } else {
+        // Signing wants the message for itself, so the window goes first.
+        const auto sign = [key = m_message] {
+            Explorer *explorer = Host::instance().explorer;
+            signMessages({key}, explorer ? explorer->window() : nullptr);
+        };
+        if (close())
+            QMetaObject::invokeMethod(qApp, sign, Qt::QueuedConnection);
+        return;
+    }
+    statusChanged();
+}
+
+// ---- Opening and closing
+
+void MessageWindow::join()
+{
+    const MessageType &type = messageType(m_message.type);
+    m_reading = m_readOnly = !type.outgoing
+        || !updateData(type.table, {{"LOCK_USR", aVexo_common->GetUsrID() + ";"}}, m_message.where().is("LOCK_USR", ""));
+}
+
+void MessageWindow::releaseUser()
+{
+    aVexo_common->ClearLockUsr(m_message);
+}
+
+void MessageWindow::closeEvent(QCloseEvent *event)
+{
+    event->ignore();
+    if (m_busy)
+        return;
+    // The end of the session closes windows below their open dialogs too.
+    for (const QWidget *dialog = QApplication::activeModalWidget(); dialog; dialog = dialog->parentWidget())
+        if (dialog == this)
+            return;
+    {
+        const QScopedValueRollback leaving(m_busy, true);
+        if (!leavePage(true))
+            return;
+        try {
+            releaseUser();
+        } catch (const Error &error) {
+            // Without its database the window could never be closed. The next opening takes the user's marks away.
+            if (MessageDlgC(error.text() + "\n\n" + words("MSG_CLOSE_ANYWAY"), mtError, mbYesNo) != mrYes)
+                return;
+        }
+    }
+    if (m_findings)
+        m_findings->close();
+    ValidationLog::forget(m_message.type);
+    event->accept();
+    emit left();
+}
+
+// ---- A single page
+
+FormWindow::FormWindow(const MessageKey &message, const Texts &texts, const RecordSpec &page, QWidget *parent)
+    : MessageWindow(message, texts, parent)
+{
+    setObjectName(page.form);
+    m_page = new RecordPage(*this, page);
+    setCentralWidget(m_page);
+    applyCaptions(this);
+    resize(900, 680);
+    join();
+    try {
+        reload();
+    } catch (...) {
+        releaseUser();
+        throw;
+    }
+}
+
+EditorPage *FormWindow::page() const
+{
+    return m_page;
+}
+
+void FormWindow::reload()
+{
+    m_header = selectRow(messageType(message().type).table, message().where());
+    setWindowTitle(messageName(message().type, m_header));
+    m_page->load({});
+    m_page->setReadOnly(m_readOnly, aVexo_common->GetLockUsr(m_header.text("LOCK_USR")));
+    statusChanged();
+}

@@ -1,0 +1,100 @@
+// The window of one message: who has it open, its unsaved edits, validation and its findings, signing, closing. Every editor
+// and viewer of messages stands on it; msgopen.h says how a message type gets its window.
+//
+// Whatever wants the page's edits saved first calls leavePage() and heeds its answer.
+#pragma once
+
+#include "commkit/rowdialog.h"
+#include "vexo/validation/validation.h"
+#include "vexo/window/spec.h"
+#include "vexo_comm/action.h"
+
+#include <QMainWindow>
+#include <QPointer>
+
+class EditorPage;
+class QAction;
+class QToolBar;
+class ValidationLog;
+
+class MessageWindow : public QMainWindow
+{
+    Q_OBJECT
+public:
+    MessageWindow(const MessageKey &message, const Texts &texts, QWidget *parent = nullptr);
+
+    const Texts &texts; // of this kind of message; what all windows say is in vexo_editor.lng
+    const MessageKey &message() const { return m_message; }
+    const Row &header() const { return m_header; } // of the message, as it was when the page was loaded
+    virtual EditorPage *page() const = 0; // the one shown
+    bool isReadOnly() const { return m_readOnly; } // customs sent it, or someone else works on what is shown
+
+    // Asks about unsaved edits, saves or drops them. False: the page stays, and so must whoever asked.
+    bool leavePage(bool closing = false);
+    bool refresh(); // reads everything shown anew, after leaving the page
+    virtual void reload() = 0; // the same when the page was left already
+    virtual void recordSaved(); // says so
+    // Goes to a finding's field and marks it.
+    virtual bool showFinding(const TNodePosData &position);
+
+    void validate(); // saves, examines, and shows the findings below the pages
+    void sign(); // closes the window first
+    // Part of every change: the message must be validated again.
+    void resetStatus(Transaction &t);
+    virtual void statusChanged(); // commands may be allowed now that were not, and the other way round
+
+    DialogContext dialogContext(); // for containers, forwarders, parties
+    RowContext rowContext(); // for a dialog with some columns of a row; a change resets the status
+    // Record numbers and what names the message, as the log texts take them.
+    QVariantList logArguments(const QVariantList &numbers = {}) const;
+
+    // ---- What differs between messages
+    virtual bool isAmendment() const { return false; } // changed records are marked then
+    virtual CodeList codes(const QString &) const { return {}; } // of a drop-down
+    virtual QString title(const char *key) const { return texts(key); } // of a column or criterion
+    virtual void addCommands(RecordPage &) { } // an outline: Add and Delete
+    virtual void storeCaption(const RecordPage &) { } // an outline: the text of the record's node
+
+signals:
+    void left(); // it has released its message; the object lives on for a moment
+
+protected:
+    // A further command of the window, between those that every window has.
+    QAction *command(const char *name, const char *icon, std::function<void()> run);
+    // Saves the page's edits. A message is handed over as a whole only while nobody else works on it.
+    bool mayHandOver(const QString &refusal);
+    void join(); // the first user edits the message until they close it, whoever comes later reads it
+    virtual void releaseUser();
+    // Columns that go with the status: a change sets them back, a validation marks the message while it runs.
+    virtual Fields statusColumns(bool) const { return {}; }
+    virtual void validated() { } // a run has come to its end, whatever it found
+    void closeEvent(QCloseEvent *event) override;
+
+    QToolBar *tlbrMain;
+    Row m_header;
+    TFocusCtrl m_focus; // what the next dialog is to focus
+    bool m_readOnly = false;
+    bool m_reading = false; // someone else had the message first; it stays so until the window closes
+    bool m_busy = false; // on the way to another page, or validating
+
+private:
+    ValidationResult examine(); // with progress and a way to stop it
+    void showFindings(const QList<Finding> &findings);
+
+    const MessageKey m_message;
+    QPointer<ValidationLog> m_findings;
+    QAction *m_validate = nullptr, *m_sign = nullptr; // outgoing messages only
+    QAction *m_last = nullptr; // further commands stand before it
+};
+
+// A window with a single page: the message's header and the rows that belong to it.
+class FormWindow : public MessageWindow
+{
+public:
+    FormWindow(const MessageKey &message, const Texts &texts, const RecordSpec &page, QWidget *parent = nullptr);
+    EditorPage *page() const override;
+    void reload() override;
+
+private:
+    RecordPage *m_page;
+};

@@ -99,8 +99,13 @@ QString Lang_XLat(const QString &language, const QString &file, const QString &k
         if (files.isEmpty())
             return {};
         slots_[nextSlot] = {name, {}};
+        QHash<QString, QString> &texts = slots_[nextSlot].texts;
         for (const QString &path : files)
-            readTexts(path, slots_[nextSlot].texts);
+            readTexts(path, texts);
+        // "OTHERS={vexo_main.lng}": what a file lacks stands in that one. No language translates what is in braces.
+        if (const QString others = texts.value("OTHERS"); !others.isEmpty())
+            for (const QString &path : languageFiles(language, others.mid(1).chopped(1)))
+                readTexts(path, texts);
         slot = &slots_[nextSlot];
         nextSlot = (nextSlot + 1) % 6;
     }

@@ -21,6 +21,8 @@ QHash<QString, QString> englishTexts(const QString &file)
     for (const QString &line : contentOf(QStringLiteral(SOURCE_DIR "/data/lang/en/") + file).split('\n'))
         if (const qsizetype at = line.indexOf('='); at > 0)
             texts.insert(line.left(at).toUpper(), line.mid(at + 1));
+    if (const QString others = texts.value("OTHERS"); !others.isEmpty())
+        texts.insert(englishTexts(others.mid(1).chopped(1)));
     return texts;
 }
 

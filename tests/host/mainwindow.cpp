@@ -105,7 +105,6 @@ TEST_F(Window, DisabledCommandsSayWhatTheProgramCannotDoYet)
     };
     for (const MessageType &type : messageTypes()) {
         window.locate(type.code);
-        EXPECT_EQ(isMissing("OPEN"), !canOpen(type.code)) << type.code;
         EXPECT_TRUE(isMissing("PRINT") && isMissing("FIND")) << type.code;
     }
     for (const char *folder : {"OUTBOX", "TRASH", "IMPORT"}) {

@@ -84,11 +84,13 @@ constexpr GridColumn equipmentColumns[] = {
     {.column = "CONTAINER_NO", .title = "EQ_CONTAINER_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},
     {.column = "WAGON_NO", .title = "EQ_WAGON_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},
 };
+// clang-format off
 constexpr DetailSpec cargoDetails[] = {
-    {"wdbgrdSD", "SD", documentColumns, "CAP_SD_DOCDESC"},
-    {"wdbgrdDC", "DC", dutiableColumns, "CAP_DC_DOCDESC"},
-    {"wdbgrdEQ", "EQPT", equipmentColumns, "CAP_EQ_DOCDESC"},
+    {.grid = "wdbgrdSD", .table = "SD", .columns = documentColumns, .what = "CAP_SD_DOCDESC", .buttons = "btbtnSDAdd,btbtnSDDelete"},
+    {.grid = "wdbgrdDC", .table = "DC", .columns = dutiableColumns, .what = "CAP_DC_DOCDESC", .buttons = "btbtnDCAdd,btbtnDCDelete"},
+    {.grid = "wdbgrdEQ", .table = "EQPT", .columns = equipmentColumns, .what = "CAP_EQ_DOCDESC", .buttons = "btbtnEQAdd,btbtnEQDelete"},
 };
+// clang-format on
 
 bool anyText(const DataSet &rows, const char *column)
 {

@@ -15,6 +15,15 @@ int rowsToShow(const QList<bool> &filled)
 
 namespace pages {
 
+void nameVoyage(RecordPage &page)
+{
+    const Texts &texts = page.editor().texts;
+    const Facts &f = page.facts();
+    page.form().setCaption("wRefNo", texts(rail(f) ? "CAP_TRAIN_NO" : air(f) ? "CAP_FLIGHT_NO" : "CAP_VOYAGE_NO"));
+    const QString actual = f.headerIs("STATEMENT", {"2"}) ? texts("CAP_ACTUAL") : QString();
+    page.form().setCaption("wShipDate", texts(outbound(f) ? "CAP_DEPARTURE_DT" : "CAP_ARRIVAL_DT", actual));
+}
+
 void arrangePorts(RecordPage &page, std::span<const PortFields> ports)
 {
     Form &form = page.form();

@@ -43,6 +43,7 @@ struct PortFields
     const char *code, *country, *countryShown, *place, *placeShown;
     bool (*wanted)(const Facts &facts); // shown even when empty and the optional fields are not
 };
+void nameVoyage(RecordPage &page); // what a header's voyage and date are called
 void arrangePorts(RecordPage &page, std::span<const PortFields> ports);
 void pickPort(RecordPage &page, const QString &control);
 

@@ -65,13 +65,7 @@ void arrangeHeader(RecordPage &page)
     const Row &header = page.facts().header;
     page.form().setText("lblFTxtprtMode", aVexo_common->GetTxprtText(header.text("TXPRT_MODE")));
     page.form().setText("lblFIOBound", aVexo_common->GetIOBoundText(header.text("IO_BOUND")));
-    const Texts &texts = cargoManifest.texts;
-    page.form().setCaption("wRefNo",
-        texts(rail(page.facts())    ? "CAP_TRAIN_NO"
-                : air(page.facts()) ? "CAP_FLIGHT_NO"
-                                    : "CAP_VOYAGE_NO"));
-    const QString actual = page.facts().headerIs("STATEMENT", {"2"}) ? texts("CAP_ACTUAL") : QString();
-    page.form().setCaption("wShipDate", texts(outbound(page.facts()) ? "CAP_DEPARTURE_DT" : "CAP_ARRIVAL_DT", actual));
+    nameVoyage(page);
     arrangePorts(page, headerPorts);
 }
 

@@ -232,7 +232,8 @@ void MessageWindow::validate()
 
 void MessageWindow::showFindings(const QList<Finding> &findings)
 {
-    m_findings = new ValidationLog(m_message.type, header().text(messageType(m_message.type).reference), this);
+    const QString reference = messageType(m_message.type).reference; // an ID says nothing to users
+    m_findings = new ValidationLog(m_message.type, m_header.text(reference == "ID" ? "UMR" : reference), this);
     addDockWidget(Qt::BottomDockWidgetArea, m_findings);
     resizeDocks({m_findings}, {150}, Qt::Vertical);
     connect(m_findings, &ValidationLog::locate, this, &MessageWindow::showFinding);
@@ -334,8 +335,10 @@ FormWindow::FormWindow(const MessageKey &message, const Texts &texts, const Reco
     setObjectName(page.form);
     m_page = new RecordPage(*this, page);
     setCentralWidget(m_page);
+    m_page->bar().setMovable(false);
+    insertToolBar(tlbrMain, &m_page->bar()); // all commands in one line
     applyCaptions(this);
-    resize(900, 680);
+    resize(900, 700);
     join();
     try {
         reload();

@@ -5,6 +5,7 @@
 #include "vexo/window/node.h"
 
 class QLabel;
+class QPushButton;
 class QVBoxLayout;
 
 class EditorPage : public QWidget
@@ -73,6 +74,8 @@ private:
     DataSet &rowsOf(const DetailSpec &detail) const { return *m_form->grid(detail.grid)->rows(); }
     void appendDetail(const DetailSpec &detail);
     void removeDetail(const DetailSpec &detail);
+    void removeAllDetails(const DetailSpec &detail);
+    void appendEntry(const DetailSpec &detail);
     void dropEmptyDetails(const DetailSpec &detail);
     void applyReadOnly(bool readOnly) override;
 
@@ -80,6 +83,7 @@ private:
     DataSet m_rows;
     Form *m_form;
     QList<Form *> m_details; // of their current rows
+    QList<QPushButton *> m_buttons; // below their grids
     Facts m_facts;
     QVariantList m_numbers; // of the record
     bool m_ready = false; // the facts and all datasets are the record's

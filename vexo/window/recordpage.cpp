@@ -16,17 +16,20 @@ namespace {
 
 const Texts words("vexo_editor.lng");
 
+Row rowOf(const DataSet &rows)
+{
+    QVariantList values;
+    for (const Column &column : rows.table()->columns)
+        values << rows.value(column.name);
+    return Rows(*rows.table(), {values}).first();
+}
+
 bool isEmptyRow(const DataSet &rows, const DetailSpec &detail, int row)
 {
     const auto blank = [&](const char *column) { return isBlank(rows.text(column, row)); };
     return std::all_of(detail.columns.begin(), detail.columns.end(), [&](const GridColumn &one) { return blank(one.column); })
         && std::all_of(detail.fields.begin(), detail.fields.end(),
             [&](const FieldSpec &one) { return !*one.column || one.kind == FieldKind::Check || blank(one.column); });
-}
-
-QString buttonName(const DetailSpec &detail, const char *verb)
-{
-    return QString(detail.grid).replace("wdbgrd", "btbtn") + verb;
 }
 
 }
@@ -91,20 +94,26 @@ void RecordPage::addDetail(const DetailSpec &detail)
     connect(grid, &Grid::removeRequested, this, [&, this] { removeDetail(detail); });
     connect(details, &DataSet::fieldChanged, this, [this] { m_rows.touch(); }); // the record counts as changed
     auto *buttons = new QHBoxLayout;
-    const auto button = [&](const char *verb, const QString &text, void (RecordPage::*run)(const DetailSpec &)) {
-        auto *made = new QPushButton(text, grid->parentWidget());
-        made->setObjectName(buttonName(detail, verb));
-        made->setAutoDefault(false);
-        made->setFocusPolicy(Qt::NoFocus); // Insert and Delete do the same from the grid
-        connect(made, &QPushButton::clicked, this, [&detail, run, this] { (this->*run)(detail); });
-        buttons->addWidget(made);
-    };
-    button("Add", words("CAP_ADD_ITEM"), &RecordPage::appendDetail);
-    button("Delete", words("CAP_REMOVE_ITEM"), &RecordPage::removeDetail);
+    constexpr std::pair<const char *, void (RecordPage::*)(const DetailSpec &)> verbs[] = {
+        {"CAP_ADD_ITEM", &RecordPage::appendDetail}, {"CAP_REMOVE_ITEM", &RecordPage::removeDetail},
+        {"CAP_REMOVE_ALL", &RecordPage::removeAllDetails}};
+    for (const auto *verb = verbs; const QString &name : QString(detail.buttons).split(',')) {
+        auto *button = new QPushButton(words(verb->first), grid->parentWidget());
+        button->setObjectName(name);
+        button->setAutoDefault(false);
+        button->setFocusPolicy(Qt::NoFocus); // Insert and Delete do the same from the grid
+        connect(button, &QPushButton::clicked, this, [this, &detail, run = verb->second] { (this->*run)(detail); });
+        buttons->addWidget(button);
+        m_buttons << button;
+        ++verb;
+    }
     buttons->addStretch();
     static_cast<QVBoxLayout *>(grid->parentWidget()->layout())->addLayout(buttons);
     if (!detail.fields.empty())
         addDetailForm(detail);
+    if (*detail.entry)
+        connect(static_cast<QLineEdit *>(m_form->control(detail.entry)), &QLineEdit::returnPressed, this,
+            [this, &detail] { appendEntry(detail); });
 }
 
 void RecordPage::addDetailForm(const DetailSpec &detail)
@@ -134,6 +143,8 @@ void RecordPage::appendDetail(const DetailSpec &detail)
     Grid *grid = m_form->grid(detail.grid);
     if (!details.isActive() || !grid->model().editable)
         return;
+    if (*detail.entry)
+        return appendEntry(detail);
     try {
         grid->flush();
         // An empty row is filled first.
@@ -147,12 +158,35 @@ void RecordPage::appendDetail(const DetailSpec &detail)
     grid->editRow(details.recNo());
 }
 
+void RecordPage::appendEntry(const DetailSpec &detail)
+{
+    auto *entry = static_cast<QLineEdit *>(m_form->control(detail.entry));
+    if (entry->isReadOnly() || entry->text().isEmpty())
+        return;
+    rowsOf(detail).append({{detail.columns.front().column, entry->text()}});
+    rowsOf(detail).post();
+    entry->clear();
+    entry->setFocus();
+}
+
+void RecordPage::removeAllDetails(const DetailSpec &detail)
+{
+    for (DataSet &details = rowsOf(detail); !details.isEmpty();)
+        details.remove();
+}
+
 void RecordPage::removeDetail(const DetailSpec &detail)
 {
     DataSet &details = rowsOf(detail);
     const Texts &texts = m_editor.texts;
     if (!details.isActive() || details.isEmpty() || !m_form->grid(detail.grid)->model().editable)
         return;
+    if (*detail.entry) {
+        QList<int> selected = m_form->grid(detail.grid)->selectedRows();
+        for (; !selected.isEmpty(); details.remove())
+            details.setRecNo(selected.takeLast());
+        return;
+    }
     if (!isEmptyRow(details, detail, details.recNo())
         && MessageDlgC(texts("MSG_DEL_ITEM", texts(detail.what)), mtConfirmation, mbYesNo) != mrYes)
         return;
@@ -188,7 +222,9 @@ void RecordPage::load(const NodePath &node)
     for (const DetailSpec &detail : m_spec.details) {
         DataSet &details = rowsOf(detail);
         const Table &own = Catalogue::instance().table(message.table(detail.table));
-        details.open(own.name, recordRow(message, own.name, m_numbers));
+        details.open(own.name, recordRow(message, own.name, m_numbers), *detail.entry ? detail.columns.front().column : "");
+        if (*detail.entry)
+            continue;
         // A new row takes the record's key and the next number: of the record's own counter, where it has one.
         details.beforePost = [this, &details, &own] {
             const QString number = own.key.last(), counter = own.column(number).counter;
@@ -218,6 +254,8 @@ void RecordPage::applyRules()
 {
     if (!m_ready) // the dataset shows another record already, the facts don't
         return;
+    if (!*m_spec.table && m_rows.recNo() >= 0) // what the header's fields say counts at once
+        m_facts.header = rowOf(m_rows);
     ::applyRules(*m_form, m_spec.rules, m_facts);
     if (m_spec.arrange)
         m_spec.arrange(*this);
@@ -225,9 +263,9 @@ void RecordPage::applyRules()
 
 bool RecordPage::isChanged() const
 {
-    return m_rows.isChanged()
-        || std::any_of(m_spec.details.begin(), m_spec.details.end(),
-            [this](const DetailSpec &detail) { return rowsOf(detail).isChanged(); });
+    return m_rows.isChanged() || std::any_of(m_spec.details.begin(), m_spec.details.end(), [this](const DetailSpec &detail) {
+        return rowsOf(detail).isChanged();
+    });
 }
 
 bool RecordPage::save()
@@ -246,7 +284,8 @@ bool RecordPage::save()
         if (m_spec.saving)
             m_spec.saving(*this, t);
         for (const DetailSpec &detail : m_spec.details)
-            rowsOf(detail).updateBatch();
+            if (!*detail.entry)
+                rowsOf(detail).updateBatch();
         m_rows.updateBatch();
         if (m_spec.saved)
             m_spec.saved(*this, t);
@@ -277,10 +316,11 @@ void RecordPage::applyReadOnly(bool readOnly)
     m_form->setReadOnly(readOnly);
     for (Form *details : std::as_const(m_details))
         details->setReadOnly(readOnly);
+    for (QPushButton *button : std::as_const(m_buttons))
+        button->setEnabled(!readOnly);
     for (const DetailSpec &detail : m_spec.details)
-        for (const char *verb : {"Add", "Delete"})
-            if (auto *button = findChild<QPushButton *>(buttonName(detail, verb)))
-                button->setEnabled(!readOnly);
+        if (*detail.entry)
+            static_cast<QLineEdit *>(m_form->control(detail.entry))->setReadOnly(readOnly);
 }
 
 void RecordPage::focusFirst()

@@ -37,9 +37,12 @@ struct DetailSpec
     const char *grid; // its line in the field table
     const char *table;
     std::span<const GridColumn> columns;
-    const char *what; // text key of what one row is called
+    const char *what = ""; // text key of what one row is called
     std::span<const FieldSpec> fields = {}; // of the grid's current row, below it
     std::span<const FieldRule> rules = {};
+    // A plain list: its rows are typed in this field of the page, and stored by the page's `saving`.
+    const char *entry = "";
+    const char *buttons = ""; // object names: add, remove, remove all
 };
 
 // A further command of a page, actn<page><verb>; its text is CAP_<VERB> of the editor's texts.

@@ -1,0 +1,106 @@
+// The windows with a single page: deletions of bills and their like.
+
+#include "commkit/CustDialogs.h"
+#include "tests/support/database.h"
+#include "vexo/window/msgopen.h"
+#include "vexo/window/page.h"
+
+#include <QAction>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+
+namespace {
+
+class DeletionOfBills : public DatabaseTest
+{
+protected:
+    DeletionOfBills()
+    {
+        aVexo_common = &common;
+        key.values << insertData("DELTA_CM",
+            {{"MSG_ID", "EMDL01"}, {"SID", "S"}, {"UMR", "6M07CLZI100028"}, {"VERSION", 2}, {"SEQUENCE", 1}, {"TXPRT_MODE", "1"},
+                {"STATUS", 14}});
+        insertRows("DELTA_MASTER", {"ID", "MASTER_ID", "MASTER_REF", "AMEND_IND"},
+            {{key.values.first(), 1, "B", "D"}, {key.values.first(), 2, "A", "D"}});
+    }
+    ~DeletionOfBills() override
+    {
+        delete openWindow("EMDL01");
+        aVexo_common = nullptr;
+    }
+    RecordPage &page() { return *static_cast<RecordPage *>(openWindow("EMDL01")->page()); }
+    Row header() { return selectRow("DELTA_CM", key.where()); }
+    QStringList storedBills()
+    {
+        QStringList bills;
+        for (const Row bill : selectRows("DELTA_MASTER", key.where()))
+            bills << bill.text("MASTER_ID") + bill.text("MASTER_REF") + bill.text("AMEND_IND");
+        return bills;
+    }
+    void add(const QString &reference)
+    {
+        QWidget *entry = page().form().control("edtMasterRef");
+        QTest::keyClicks(entry, reference);
+        QTest::keyClick(entry, Qt::Key_Return);
+    }
+
+    TVexo_common common;
+    MessageKey key {"EMDL01", {}};
+};
+
+}
+
+TEST_F(DeletionOfBills, TheListIsStoredInItsOrder)
+{
+    ASSERT_TRUE(showMessage(key));
+    EXPECT_EQ(header().text("LOCK_USR"), "U1;");
+    EXPECT_FALSE(page().isChanged());
+    add("");
+    EXPECT_FALSE(page().isChanged());
+    add("a");
+    add("C");
+    EXPECT_TRUE(page().isChanged());
+    page().form().grid("lstbxDeletionBL")->selectRow(1);
+    page().findChild<QPushButton *>("btbtnDeleteBL")->click();
+    EXPECT_TRUE(page().save());
+    EXPECT_FALSE(page().isChanged());
+    EXPECT_EQ(storedBills(), QStringList({"1AD", "2aD", "3CD"})); // the validation reports what stands there twice
+    EXPECT_EQ(header().toInt("STATUS"), 13);
+    EXPECT_TRUE(openWindow("EMDL01")->close());
+    EXPECT_EQ(header().text("LOCK_USR"), "");
+    EXPECT_EQ(openWindow("EMDL01"), nullptr);
+}
+
+TEST_F(DeletionOfBills, TheSecondUserReads)
+{
+    updateData("DELTA_CM", {{"LOCK_USR", "U2;"}}, key.where());
+    ASSERT_TRUE(showMessage(key));
+    EXPECT_TRUE(openWindow("EMDL01")->isReadOnly());
+    add("X");
+    EXPECT_FALSE(page().isChanged());
+    for (const char *command : {"tlbtnValidate", "tlbtnSend", "actnDeletionBLSave"})
+        EXPECT_FALSE(openWindow("EMDL01")->findChild<QAction *>(command)->isEnabled()) << command;
+    EXPECT_TRUE(openWindow("EMDL01")->close());
+    EXPECT_EQ(header().text("LOCK_USR"), "U2;");
+}
+
+TEST_F(DeletionOfBills, WhatCouldNotBeSavedIsNotSigned)
+{
+    updateData("DELTA_CM", {{"STATUS", 3}}, key.where());
+    MessageWindow *window = showMessage(key);
+    page().form().enter("wRefNo", "V1");
+    refuse("UPDATE", "DELTA_CM");
+    data.entries.clear();
+    MessageAnswers answers {mrYes, mrOk};
+    window->sign();
+    allow("DELTA_CM");
+    EXPECT_EQ(answers.messages().size(), 2); // the question, and one error
+    ASSERT_EQ(data.entries.size(), 1);
+    EXPECT_TRUE(data.entries.first().contains("FAILED"));
+    EXPECT_EQ(openWindow("EMDL01"), window);
+    EXPECT_EQ(page().form().text("wRefNo"), "V1");
+    EXPECT_TRUE(page().isChanged());
+    EXPECT_EQ(storedBills().size(), 2);
+    EXPECT_FALSE(header().toBool("TOTALLOCK"));
+}

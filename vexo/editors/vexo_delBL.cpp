@@ -1,0 +1,60 @@
+// The deletion of bills: the voyage of a manifest sent before, and the references of the bills that customs is to delete.
+#include "vexo/editors/deltaheader.h"
+#include "vexo/window/msgopen.h"
+
+#include <QLineEdit>
+
+namespace {
+
+const Texts texts("vexo_delBL.lng");
+
+// clang-format off
+constexpr FieldSpec billFields[] = {
+    {.control = "grpbxDeletionBL", .kind = FieldKind::Group},
+    {.control = "edtMasterRef", .span = 12, .label = "lblMasterRef"},
+    {.control = "lstbxDeletionBL", .kind = FieldKind::Grid, .span = 12, .rows = 9},
+};
+constexpr auto fields = join(deltaHeaderFields, billFields);
+constexpr GridColumn billColumns[] = {{.column = "MASTER_REF", .title = "CAP_BILL_LIST", .fixed = true}};
+constexpr DetailSpec bills[] = {
+    {.grid = "lstbxDeletionBL", .table = "MASTER", .columns = billColumns, .entry = "edtMasterRef", .buttons = "btbtnAddBL,btbtnDeleteBL,btbtnDeleteAllBL"},
+};
+// clang-format on
+
+void arrange(RecordPage &page)
+{
+    pages::nameVoyage(page);
+    // An air waybill has 12 characters; a longer number that is there already can still be mended.
+    auto *reference = static_cast<QLineEdit *>(page.form().control("edtMasterRef"));
+    reference->setMaxLength(pages::air(page.facts()) && reference->text().size() <= 12 ? 12 : 30);
+    page.form().setCaption("edtMasterRef", texts("CAP_MASTER_REF", documentName(page.facts().header.text("TXPRT_MODE"))));
+}
+
+// The list is stored as a whole, numbered by its order.
+void save(RecordPage &page, Transaction &t)
+{
+    saveDeltaHeader(page, t);
+    const MessageKey &message = page.editor().message();
+    DataSet &list = *page.form().grid("lstbxDeletionBL")->rows();
+    QList<QVariantList> rows;
+    for (int row = 0; row < list.recordCount(); ++row)
+        rows << QVariantList {message.values.first(), row + 1, list.value("MASTER_REF", row), "D"};
+    deleteData("DELTA_MASTER", message.where());
+    insertRows("DELTA_MASTER", {"ID", "MASTER_ID", "MASTER_REF", "AMEND_IND"}, rows);
+    t.afterCommit([&list] { list.reload(); });
+}
+
+const RecordSpec page {.name = "DeletionBL",
+    .form = "frmDeletionBL",
+    .alert = "ALERT_DL",
+    .log = "LOG_SAVE_DL",
+    .fields = fields,
+    .rules = deltaHeaderRules,
+    .details = bills,
+    .loaded = loadDeltaHeader,
+    .arrange = arrange,
+    .saving = save,
+    .button = showSender};
+const WindowType window("EMDL01", texts, page);
+
+}

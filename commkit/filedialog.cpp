@@ -40,3 +40,11 @@ QString askForNewFile(QWidget *parent, const QString &title, const QString &fold
     dialog.selectFile(name);
     return ask(dialog, folder, filter);
 }
+
+QString askForFolder(QWidget *parent, const QString &title, const QString &folder)
+{
+    QFileDialog dialog(parent, title);
+    dialog.setFileMode(QFileDialog::Directory);
+    dialog.setOption(QFileDialog::ShowDirsOnly);
+    return ask(dialog, folder, {});
+}

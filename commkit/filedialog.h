@@ -13,3 +13,4 @@ class QWidget;
 QString askForFile(QWidget *parent, const QString &title, const QString &folder, const QString &filter);
 // The same for a file to write, which gets the filter's ending; the user is asked before one that exists is replaced.
 QString askForNewFile(QWidget *parent, const QString &title, const QString &folder, const QString &name, const QString &filter);
+QString askForFolder(QWidget *parent, const QString &title, const QString &folder);

@@ -61,6 +61,7 @@ constexpr ProfileCommand profileCommands[] {
     {"NEW_PARTNER", "partner", "NEW_TP", "PARTNERS", GeneralRight::Partners},
     {"NEW_USER", "in-use", "NEW_USER", "USERS", GeneralRight::Users},
     {"MY_PROFILE", "in-use", "CREATE_USER_FORM"},
+    {"OPTIONS", "settings", "CREATE_OPTIONS", "", GeneralRight::Options},
 };
 
 constexpr int nodeRole = Qt::UserRole;

@@ -7,7 +7,7 @@
 #include "commkit/secrets.h"
 #include "platform/service/security.h"
 #include "platform/ui/passwordedit.h"
-#include "profile/checklist.h"
+#include "commkit/checklist.h"
 #include "profile/CmpyRpt.h"
 
 #include <QInputDialog>
@@ -92,15 +92,6 @@ QString idFault(const Window &w)
     return w.isNew() && countRows("CMPY", {{"SID", sid}}) ? texts("ERR_SID_DUP", sid) : QString();
 }
 
-QString portFault(const Window &w)
-{
-    static const QRegularExpression digits("\\A\\d+\\z");
-    const QString port = w.text("dbedtPOP3Port");
-    if (!digits.match(port).hasMatch())
-        return texts("ERR_PORT_NOT_INT");
-    return port.toInt() > 65535 ? texts("ERR_PORT_INVALID") : QString();
-}
-
 QString branchFault(const Window &w)
 {
     static const QRegularExpression branch("\\A[0-9A-Z]\\z");
@@ -123,7 +114,7 @@ constexpr RuleOf<Window> generalRules[] = {
 constexpr RuleOf<Window> mailRules[] = {
     {.control = "dbedtEmail", .mandatory = company, .missing = "ERR_EMAIL_EMPTY"},
     {.control = "dbedtPOP3Server", .mandatory = company, .missing = "ERR_POP3_EMPTY"},
-    {.control = "dbedtPOP3Port", .mandatory = company, .missing = "ERR_PORT_EMPTY", .fault = portFault},
+    {.control = "dbedtPOP3Port", .mandatory = company, .missing = "ERR_PORT_EMPTY", .fault = [](const Window &w) { return portFault(w.text("dbedtPOP3Port")); }},
     {.control = "dbedtPOP3ACName", .mandatory = company, .missing = "ERR_EMAIL_ACC_EMPTY"},
 };
 constexpr RuleOf<Window> signRules[] = {
@@ -164,7 +155,7 @@ void keepPassword(const PasswordEdit *edit, DataSet &row, const char *column)
         row.setText(column, text.isEmpty() ? QString() : Encrypt(text));
 }
 
-constexpr ProfileSpec profile {"frmContact", "CMPY", "SID", texts};
+constexpr ProfileSpec profile {"frmContact", "CMPY", "SID"};
 
 }
 
@@ -281,27 +272,27 @@ bool TfrmContact::check()
         || MessageDlgC(texts("ERR_AUTH_INVALID") + "\n" + texts("MSG_WARN_AUTH_SIGN"), mtWarning, mbYesNo) == mrYes;
 }
 
-void TfrmContact::saving(const QString &)
+void TfrmContact::saving()
 {
     keepPassword(password(m_forms.at(1), "edtPOP3Pwd"), m_row, "POP3PWD");
     if (isCompany())
         keepPassword(password(m_forms.at(2), "edtSignPwd"), m_row, "SIGNPWD");
 }
 
-void TfrmContact::saved(const QString &id, Transaction &)
+void TfrmContact::saved(Transaction &)
 {
     Fields ticks;
     const QString value = chklstRole->value();
     for (int i = 0; i < m_roles.size(); ++i)
         ticks << qMakePair(m_roles.at(i), QVariant(value.at(i) == '1'));
-    if (updateData("CMPY_ROLE", ticks, {{"SID", id}}) == 0)
-        insertData("CMPY_ROLE", ticks + Fields {{"SID", id}});
+    if (updateData("CMPY_ROLE", ticks, {{"SID", id()}}) == 0)
+        insertData("CMPY_ROLE", ticks + Fields {{"SID", id()}});
 }
 
-LogEntry TfrmContact::logEntry(const QString &id) const
+LogEntry TfrmContact::logEntry() const
 {
     const char *kind = isCompany() ? "MSG_TYPE_CMPY" : "MSG_TYPE_TP";
-    QVariantList arguments {texts.log(kind), id, texts.log(isNew() ? "LOG_ACTION_APPEND" : "LOG_ACTION_MOD")};
+    QVariantList arguments {texts.log(kind), id(), texts.log(isNew() ? "LOG_ACTION_APPEND" : "LOG_ACTION_MOD")};
     QStringList labels;
     for (const QString &label : m_modified)
         labels << texts.log(label);

@@ -19,9 +19,9 @@ protected:
     void arrange() override;
     void edited(const QString &control) override;
     bool check() override;
-    void saving(const QString &id) override;
-    void saved(const QString &id, Transaction &t) override;
-    LogEntry logEntry(const QString &id) const override;
+    void saving() override;
+    void saved(Transaction &t) override;
+    LogEntry logEntry() const override;
     void applyReadOnly(bool readOnly) override;
 
 private:

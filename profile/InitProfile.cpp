@@ -1,6 +1,7 @@
 #include "profile/Company.h"
 #include "profile/CmpyRpt.h"
 #include "profile/login.h"
+#include "profile/Options.h"
 #include "profile/User.h"
 #include "profile/UserRpt.h"
 
@@ -23,6 +24,7 @@ const QHash<QString, ServiceEntry> commands {
     {"CREATE_CMPY", [](const QVariantList &given) { CreateCmpy(given.value(1).toString(), given.value(2).toString()); }},
     {"NEW_USER", [](const QVariantList &) { CreateUserForm({}); }},
     {"CREATE_USER_FORM", [](const QVariantList &given) { CreateUserForm(given.value(1).toString()); }},
+    {"CREATE_OPTIONS", [](const QVariantList &) { CreateOptions(); }},
     {"CREATE_USER_RPT", [](const QVariantList &given) { CreateUserRpt(*given.value(1).value<const Rows *>()); }},
     {"CREATE_CMPY_RPT", [](const QVariantList &given) { CreateCompanyRpt(given.value(1).toString()); }},
     {"CREATE_TP_RPT", [](const QVariantList &given) { CreateTradePartnerRpt(given.value(1).toString()); }},

@@ -3,9 +3,9 @@
 #include "commkit/secrets.h"
 #include "commkit/sectionlist.h"
 #include "platform/ui/passwordedit.h"
+#include "profile/languages.h"
 
 #include <QDialogButtonBox>
-#include <QLocale>
 #include <QPushButton>
 #include <QTabWidget>
 
@@ -47,15 +47,7 @@ constexpr RuleOf<ProfileWindow> rules[] = {
     {.control = "edtVPwd", .mandatory = [](const ProfileWindow &) { return true; }},
 };
 
-CodeList languages(const QString &)
-{
-    CodeList list;
-    for (const QString &code : installedLanguages())
-        list << CodeItem {code, QLocale(code).nativeLanguageName()};
-    return list;
-}
-
-constexpr ProfileSpec ownUser {"frmOwnUser", "USR", "UID", texts};
+constexpr ProfileSpec ownUser {"frmOwnUser", "USR", "UID"};
 
 }
 
@@ -101,24 +93,24 @@ bool TfrmOwnUser::check()
     return true;
 }
 
-void TfrmOwnUser::saving(const QString &)
+void TfrmOwnUser::saving()
 {
     if (isTouched())
         m_row.setText("PWD", hashPassword(text("dbedtUPwd")));
 }
 
-void TfrmOwnUser::saved(const QString &id, Transaction &t)
+void TfrmOwnUser::saved(Transaction &t)
 {
     const QString language = text("cbxLanguage");
-    Host::instance().data->setUserLanguage(id, language);
-    if (sameText(id, sLoginID) && language != gsUserLang)
+    Host::instance().data->setUserLanguage(id(), language);
+    if (sameText(id(), sLoginID) && language != gsUserLang)
         t.afterCommit([language] {
             gsUserLang = language;
             ReadLangXML();
         });
 }
 
-LogEntry TfrmOwnUser::logEntry(const QString &id) const
+LogEntry TfrmOwnUser::logEntry() const
 {
-    return {texts, isNew() ? "SYS_INSERT_USER" : "SYS_MODIFY_USER", {id}, "MAINTENANCE", mtError, texts("MSG_MODIFY_FAIL")};
+    return {texts, isNew() ? "SYS_INSERT_USER" : "SYS_MODIFY_USER", {id()}, "MAINTENANCE", mtError, texts("MSG_MODIFY_FAIL")};
 }

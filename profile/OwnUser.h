@@ -13,9 +13,9 @@ protected:
     void loaded() override;
     void arrange() override;
     bool check() override;
-    void saving(const QString &id) override;
-    void saved(const QString &id, Transaction &t) override;
-    LogEntry logEntry(const QString &id) const override;
+    void saving() override;
+    void saved(Transaction &t) override;
+    LogEntry logEntry() const override;
 
 private:
     bool isTouched() const; // the password

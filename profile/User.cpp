@@ -1,7 +1,7 @@
 #include "profile/User.h"
 #include "commkit/captions.h"
 #include "platform/ui/icons.h"
-#include "profile/checklist.h"
+#include "commkit/checklist.h"
 #include "commkit/companypicker.h"
 
 #include <QCheckBox>
@@ -34,7 +34,7 @@ QStringList itemsOf(const RightsKind &kind)
     return items;
 }
 
-constexpr ProfileSpec user {"frmUser", "USR", "UID", texts};
+constexpr ProfileSpec user {"frmUser", "USR", "UID"};
 
 }
 
@@ -189,20 +189,20 @@ void TfrmUser::keepRights()
     setChanged();
 }
 
-void TfrmUser::saving(const QString &id)
+void TfrmUser::saving()
 {
-    TfrmOwnUser::saving(id);
+    TfrmOwnUser::saving();
     m_row.setText("GEN_ACC_RIGHTS", chklstGeneral->value());
 }
 
-void TfrmUser::saved(const QString &id, Transaction &t)
+void TfrmUser::saved(Transaction &t)
 {
-    TfrmOwnUser::saved(id, t);
-    deleteData("USR_RIGHT", {{"UID", id}});
+    TfrmOwnUser::saved(t);
+    deleteData("USR_RIGHT", {{"UID", id()}});
     QList<QVariantList> rows;
     for (auto company = m_exceptions.cbegin(); company != m_exceptions.cend(); ++company)
         for (auto service = company->cbegin(); service != company->cend(); ++service)
-            rows << QVariantList {id, company.key(), service.key(), *service};
+            rows << QVariantList {id(), company.key(), service.key(), *service};
     insertRows("USR_RIGHT", {"UID", "SID", "SRVC_ID", "ACCESSRIGHT"}, rows);
 }
 

@@ -17,8 +17,8 @@ public:
 protected:
     Fields newRow() const override;
     void loaded() override;
-    void saving(const QString &id) override;
-    void saved(const QString &id, Transaction &t) override;
+    void saving() override;
+    void saved(Transaction &t) override;
     void applyReadOnly(bool readOnly) override;
 
 private:

@@ -16,7 +16,7 @@ namespace {
 
 const Texts texts("certificates.lng");
 
-constexpr GridColumn columns[] = {{"CAID", "COL_CODE", 10}, {"CANAME", "COL_NAME", 45}, {"DN", "COL_CERTIFICATE", 45}};
+constexpr GridColumn columns[] = {{"CAID", "COL_CODE", 10}, {"CANAME", "COL_NAME", 55}, {"DN", "COL_CERTIFICATE", 35}};
 
 class CertificatesPage : public ModulePage
 {
@@ -31,6 +31,9 @@ public:
         m_grid->setObjectName("grdAuthorities");
         m_grid->setSelectionMode(QAbstractItemView::SingleSelection);
         m_grid->setRows(&m_authorities, columns, [](const char *title) { return texts(title); });
+        m_grid->model().display = [](const DataSet &rows, const char *column, int row) {
+            return QLatin1String(column) == "DN" ? KeyEntry {.subject = rows.text("DN", row)}.holder() : QString();
+        };
         layout->addWidget(m_grid, 1);
         m_customs->setWordWrap(true);
         m_customs->setObjectName("lblCustoms");

@@ -4,6 +4,7 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/secrets.h"
 #include "platform/ui/binding.h"
+#include "profile/languages.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -12,7 +13,6 @@
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QLocale>
 #include <QPushButton>
 #include <QSettings>
 
@@ -45,10 +45,8 @@ TfrmLogin::TfrmLogin(QWidget *parent) : QDialog(parent)
     ComboBox1 = new QComboBox(this);
     ComboBox1->setObjectName("ComboBox1");
     ComboBox1->addItem(texts("CAP_DEFAULT"), QString());
-    for (const QString &language : installedLanguages()) {
-        const QString name = QLocale(language).nativeLanguageName();
-        ComboBox1->addItem(name.isEmpty() ? language : name, language);
-    }
+    for (const CodeItem &language : languages())
+        ComboBox1->addItem(language.text, language.code);
     auto *lblVersion = new QLabel(texts("CAP_VERSION", Local_Version), this);
     lblVersion->setObjectName("lblVersion");
     lblVersion->setEnabled(false);

@@ -1,63 +1,23 @@
 #include "profile/profilewindow.h"
 #include "commkit/buttons.h"
-#include "commkit/captions.h"
 #include "commkit/guard.h"
 #include "commkit/modulepage.h"
-#include "platform/ui/passwordedit.h"
 
-#include <QDialogButtonBox>
 #include <QPushButton>
 #include <QTabWidget>
-#include <QVBoxLayout>
 
 namespace {
 const Texts words("profile.lng");
 }
 
-void requireRight(GeneralRight right)
-{
-    if (!Host::instance().data->generalAccessAllowed(right))
-        throw Error(words("ERR_NOT_ALLOWED"));
-}
-
 ProfileWindow::ProfileWindow(const ProfileSpec &spec)
-    : QDialog(Host::instance().explorer ? Host::instance().explorer->window() : nullptr), m_texts(spec.texts), m_spec(spec)
+    : TabWindow(spec.form, "TbPgCMPY", "ToolButtonSaveC", "ToolButtonClose"), m_spec(spec)
 {
-    setObjectName(spec.form);
-    setProperty(importGoesOn, true);
-    auto *layout = new QVBoxLayout(this);
-    m_tabs = new QTabWidget;
-    m_tabs->setObjectName("TbPgCMPY");
-    layout->addWidget(m_tabs);
-    m_buttons = okAndCancel(this, "ToolButtonSaveC", "ToolButtonClose");
     m_another = addButton(m_buttons, "ToolButtonSaveN");
     connect(m_another, &QPushButton::clicked, this, [this] {
         if (save())
             guarded([this] { open({}); });
     });
-    layout->addWidget(m_buttons);
-    setMinimumWidth(680);
-}
-
-Form *ProfileWindow::addTab(const char *name, std::span<const FieldSpec> fields, CodeLists lists)
-{
-    auto *sheet = named(name, new QWidget);
-    m_tabs->addTab(sheet, QString());
-    auto *form = new Form(sheet, m_row, fields, std::move(lists));
-    static_cast<QVBoxLayout *>(sheet->layout())->addStretch();
-    connect(form, &Form::edited, this, [this](const QString &control) {
-        edited(control);
-        setChanged();
-    });
-    m_forms << form;
-    return form;
-}
-
-void ProfileWindow::addPages(const char *window)
-{
-    m_pages = ::addPages(window, m_tabs);
-    for (ModulePage *page : std::as_const(m_pages))
-        connect(page, &ModulePage::changed, this, [this] { setChanged(); });
 }
 
 void ProfileWindow::open(const QString &id)
@@ -75,12 +35,12 @@ void ProfileWindow::open(const QString &id)
         m_row.append(newRow());
     }
     loaded();
-    for (ModulePage *page : std::as_const(m_pages))
+    for (ModulePage *page : std::as_const(m_pages)) {
         page->open(id);
+        page->setEnabled(!isReadOnly());
+    }
     for (Form *form : std::as_const(m_forms))
         form->setReadOnly(isReadOnly());
-    for (ModulePage *page : std::as_const(m_pages))
-        page->setEnabled(!isReadOnly());
     applyReadOnly(isReadOnly());
     m_tabs->setCurrentIndex(0);
     setChanged(false);
@@ -91,75 +51,19 @@ void ProfileWindow::open(const QString &id)
 
 void ProfileWindow::setChanged(bool changed)
 {
-    m_changed = changed;
-    okButton(m_buttons)->setEnabled(changed);
+    TabWindow::setChanged(changed);
     m_another->setEnabled(changed);
-    arrange();
 }
 
-QString ProfileWindow::text(const QString &control) const
+QString ProfileWindow::id() const
 {
-    for (const Form *form : m_forms)
-        if (form->control(control))
-            return form->text(control).trimmed();
-    return {};
+    return m_row.text(m_spec.key).trimmed();
 }
 
-bool ProfileWindow::filled(const char *control) const
+void ProfileWindow::store(Transaction &t)
 {
-    for (const Form *form : m_forms)
-        if (const auto *password = dynamic_cast<PasswordEdit *>(form->control(control)))
-            return password->isFilled();
-    return !text(control).isEmpty();
-}
-
-bool ProfileWindow::save()
-{
-    QString id;
-    try {
-        for (Form *form : std::as_const(m_forms))
-            form->flush();
-        for (ModulePage *page : std::as_const(m_pages))
-            page->validate();
-        if (!check())
-            return false;
-        id = m_row.text(m_spec.key).trimmed();
-        m_row.setText(m_spec.key, id);
-    } catch (const Error &error) {
-        MessageDlgC(error.text(), mtWarning);
-        return false;
-    }
-    const bool done = action({}, logEntry(id), [&](Transaction &t) {
-        saving(id);
-        m_row.updateBatch();
-        saved(id, t);
-        for (ModulePage *page : std::as_const(m_pages))
-            page->save(id);
-    });
-    if (done)
-        setChanged(false);
-    return done;
-}
-
-void ProfileWindow::accept()
-{
-    if (save())
-        QDialog::accept();
-}
-
-void ProfileWindow::reject()
-{
-    if (!m_changed || MessageDlgC(words("MSG_PROFILE_MODIFIED"), mtConfirmation, mbYesNo) == mrYes)
-        QDialog::reject();
-}
-
-void show(ProfileWindow &&window)
-{
-    const QString language = gsUserLang;
-    window.exec();
-    const Host &host = Host::instance();
-    if (host.folders)
-        host.folders->refresh();
-    if (host.explorer && language != gsUserLang)
-        host.explorer->languageChanged();
+    m_row.setText(m_spec.key, id());
+    saving();
+    m_row.updateBatch();
+    saved(t);
 }

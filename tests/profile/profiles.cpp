@@ -4,7 +4,7 @@
 #include "commkit/preview.h"
 #include "commkit/secrets.h"
 #include "platform/service/security.h"
-#include "profile/checklist.h"
+#include "commkit/checklist.h"
 #include "profile/Company.h"
 #include "profile/User.h"
 #include "profile/UserRpt.h"

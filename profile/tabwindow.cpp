@@ -1,0 +1,132 @@
+#include "profile/tabwindow.h"
+#include "commkit/buttons.h"
+#include "commkit/captions.h"
+#include "commkit/modulepage.h"
+#include "platform/ui/passwordedit.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+namespace {
+const Texts words("profile.lng");
+}
+
+void requireRight(GeneralRight right)
+{
+    if (!Host::instance().data->generalAccessAllowed(right))
+        throw Error(words("ERR_NOT_ALLOWED"));
+}
+
+QString portFault(const QString &port)
+{
+    static const QRegularExpression digits("\\A\\d{1,9}\\z");
+    if (!digits.match(port).hasMatch())
+        return words("ERR_PORT_NOT_INT");
+    return port.toInt() > 65535 ? words("ERR_PORT_INVALID") : QString();
+}
+
+TabWindow::TabWindow(const char *form, const char *tabs, const char *ok, const char *cancel)
+    : QDialog(Host::instance().explorer ? Host::instance().explorer->window() : nullptr)
+{
+    setObjectName(form);
+    setProperty(importGoesOn, true);
+    auto *layout = new QVBoxLayout(this);
+    m_tabs = named(tabs, new QTabWidget);
+    layout->addWidget(m_tabs);
+    m_buttons = okAndCancel(this, ok, cancel);
+    layout->addWidget(m_buttons);
+    setMinimumWidth(680);
+}
+
+Form *TabWindow::addTab(const char *name, std::span<const FieldSpec> fields, CodeLists lists)
+{
+    auto *sheet = named(name, new QWidget);
+    m_tabs->addTab(sheet, QString());
+    auto *form = new Form(sheet, m_row, fields, std::move(lists));
+    static_cast<QVBoxLayout *>(sheet->layout())->addStretch();
+    connect(form, &Form::edited, this, [this](const QString &control) {
+        edited(control);
+        setChanged();
+    });
+    m_forms << form;
+    return form;
+}
+
+void TabWindow::addPages(const char *window)
+{
+    m_pages = ::addPages(window, m_tabs);
+    for (ModulePage *page : std::as_const(m_pages))
+        connect(page, &ModulePage::changed, this, [this] { setChanged(); });
+}
+
+void TabWindow::setChanged(bool changed)
+{
+    m_changed = changed;
+    okButton(m_buttons)->setEnabled(changed);
+    arrange();
+}
+
+QString TabWindow::text(const QString &control) const
+{
+    for (const Form *form : m_forms)
+        if (form->control(control))
+            return form->text(control).trimmed();
+    return {};
+}
+
+bool TabWindow::filled(const char *control) const
+{
+    for (const Form *form : m_forms)
+        if (const auto *password = dynamic_cast<PasswordEdit *>(form->control(control)))
+            return password->isFilled();
+    return !text(control).isEmpty();
+}
+
+bool TabWindow::save()
+{
+    try {
+        for (Form *form : std::as_const(m_forms))
+            form->flush();
+        for (ModulePage *page : std::as_const(m_pages))
+            page->validate();
+        if (!check())
+            return false;
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtWarning);
+        return false;
+    }
+    const bool done = action({}, logEntry(), [&](Transaction &t) {
+        store(t);
+        for (ModulePage *page : std::as_const(m_pages))
+            page->save(id());
+    });
+    if (done)
+        setChanged(false);
+    return done;
+}
+
+void TabWindow::accept()
+{
+    if (save())
+        QDialog::accept();
+}
+
+void TabWindow::reject()
+{
+    if (!m_changed || MessageDlgC(words("MSG_PROFILE_MODIFIED"), mtConfirmation, mbYesNo) == mrYes)
+        QDialog::reject();
+}
+
+void show(TabWindow &&window)
+{
+    const QString language = gsUserLang;
+    window.exec();
+    const Host &host = Host::instance();
+    if (host.folders)
+        host.folders->refresh();
+    if (host.explorer && language != gsUserLang)
+        host.explorer->languageChanged();
+}

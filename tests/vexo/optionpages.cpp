@@ -1,0 +1,52 @@
+#include "commkit/checklist.h"
+#include "commkit/modulepage.h"
+#include "tests/support/database.h"
+#include "vexo/entry/vexo_Options.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTabWidget>
+
+TEST(Patterns, StarsStandForAnything)
+{
+    for (const char *pattern : {"", "sing*", "*pore", "S*GAP*E", "S*POR*GAP*E", "*", "singapore"})
+        EXPECT_TRUE(matchesPattern("SINGAPORE", pattern)) << pattern;
+    for (const char *pattern : {"SINGAPOR", "*sing", "S*X*E"})
+        EXPECT_FALSE(matchesPattern("SINGAPORE", pattern)) << pattern;
+}
+
+class PortsPage : public DatabaseTest
+{
+protected:
+    PortsPage()
+    {
+        for (const char *code : {"CNSHA", "HKHKG", "SGSIN", "NLRTM", "JPTYO"})
+            insertData("PORT", {{"LANG_ID", "en"}, {"PORT", code}, {"LOCATION", code}, {"PERSONALIZED", code[0] == 'H'}});
+        insertData("PORT", {{"LANG_ID", "pt"}, {"PORT", "CNSHA"}});
+        for (ModulePage *one : addPages(optionPages, &tabs))
+            if (one->objectName() == "frmVexoOptions")
+                page = one;
+        page->open({});
+    }
+    int chosen() { return countRows("PORT", {{"PERSONALIZED", true}}); }
+    QTabWidget tabs;
+    ModulePage *page = nullptr;
+};
+
+TEST_F(PortsPage, ChoosesPortsForAllLanguagesOrNoneAtAll)
+{
+    auto *code = page->findChild<QLineEdit *>("edtPortCode");
+    code->insert("*S*");
+    page->findChild<QPushButton *>("btbtnSelectAll")->click(); // CNSHA and SGSIN
+    refuse("UPDATE", "PORT");
+    EXPECT_THROW(page->save({}), Error);
+    EXPECT_EQ(chosen(), 1);
+    allow("PORT");
+    page->save({});
+    EXPECT_EQ(chosen(), 4); // CNSHA in both languages
+    page->open({});
+    code->clear();
+    page->findChild<CheckList *>("wdbgrdPort")->setValue("00000");
+    page->save({});
+    EXPECT_EQ(chosen(), 0);
+}

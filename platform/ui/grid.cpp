@@ -331,9 +331,10 @@ void Grid::share()
     int total = 0;
     for (int i = 0; i < m_model->columnCount(); ++i)
         total += isColumnHidden(i) ? 0 : m_model->column(i).share;
+    const int room = viewport()->width() - 1;
     for (int i = 0; i < m_model->columnCount(); ++i)
-        if (!isColumnHidden(i))
-            setColumnWidth(i, qMax(40, (viewport()->width() - 1) * m_model->column(i).share / qMax(1, total)));
+        if (!isColumnHidden(i)) // no narrower than its title
+            setColumnWidth(i, qMax(horizontalHeader()->sectionSizeHint(i), room * m_model->column(i).share / qMax(1, total)));
 }
 
 void Grid::resizeEvent(QResizeEvent *event)

@@ -73,9 +73,9 @@ void TfrmMstrKey::accept()
     m_bill.setText("MASTER_REF", reference);
     try {
         if (reference.isEmpty())
-            throw Error(texts("MSG_EMPTY_MASTER_REF", m_caption));
+            throw texts.error("MSG_EMPTY_MASTER_REF", m_caption);
         if (countRows(m_context.table("MASTER"), m_context.message.where().is("MASTER_REF", reference)))
-            throw Error(texts("MSG_MASTER_EXIST", m_caption, reference));
+            throw texts.error("MSG_MASTER_EXIST", m_caption, reference);
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtError);
         m_reference->setFocus();
@@ -104,17 +104,18 @@ int AdvDeleteDlg(const QString &question)
     image->setObjectName("imgConfirm");
     image->setPixmap(icon("box-question").pixmap({32, 32}, dialog.devicePixelRatioF()));
     layout->addWidget(image, 0, 0, Qt::AlignTop);
+    constexpr int textWidth = 420;
     const auto text = [&](const char *name, int row) {
         auto *label = new QLabel;
         label->setObjectName(name);
         label->setTextFormat(Qt::PlainText);
         label->setWordWrap(true);
-        label->setFixedWidth(420);
+        label->setFixedWidth(textWidth);
         layout->addWidget(label, row, 1);
         return label;
     };
     auto *info = text("lblGeneralInfo", 0);
-    text("lblAdvanceInfo", 1);
+    auto *more = text("lblAdvanceInfo", 1);
     auto *option = new QCheckBox;
     option->setObjectName("chkAdvanceInfo");
     option->setChecked(true);
@@ -122,6 +123,8 @@ int AdvDeleteDlg(const QString &question)
     layout->addWidget(okAndCancel(&dialog, "btnOK", "btnCancel"), 3, 0, 1, 2);
     applyCaptions(&dialog);
     info->setText(question);
+    for (QLabel *label : {info, more}) // a window of fixed size doesn't ask for it
+        label->setFixedHeight(label->heightForWidth(textWidth));
     if (dialog.exec() != QDialog::Accepted)
         return 0;
     return option->isChecked() ? 2 : 1;

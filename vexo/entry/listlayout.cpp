@@ -26,9 +26,11 @@ QString written(const ColumnLine &line)
 QStringList builtIn(const ListType &type)
 {
     QStringList lines;
-    for (const ListColumn &column : type.columns)
-        lines << written({column.field, columnName(type.code, column.field), column.width, column.visible,
+    for (const ListColumn &column : type.columns) {
+        const int title = int(columnCaption(type.code, column.field).size());
+        lines << written({column.field, columnName(type.code, column.field), qMax(column.width, title), column.visible,
             column.field == QLatin1String(type.sort) ? "DESC" : ""});
+    }
     return lines;
 }
 

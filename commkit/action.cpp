@@ -22,7 +22,7 @@ bool action(const QString &service, const LogEntry &entry, const std::function<v
         work(transaction);
         transaction.commit();
     } catch (const Error &error) {
-        logAction(service, entry, false, error.text());
+        logAction(service, entry, false, error.log());
         MessageDlgC(entry.failure.isEmpty() ? error.text() : entry.failure + "\n" + error.text(), entry.box);
         return false;
     }

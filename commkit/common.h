@@ -1,6 +1,7 @@
 // What every module shares: texts by key, installation paths, status bits, base-36 numbers, small text helpers.
 #pragma once
 
+#include "platform/data/error.h"
 #include "platform/service/host.h"
 
 #include <QFile>
@@ -43,6 +44,7 @@ QStringList installedLanguages();
 //     static const Texts texts("vexo_main.lng");
 //     texts("MSG_SAVED", umr)         in the user's language
 //     texts.log("SYS_SAVE", umr)      in the system's
+//     throw texts.error("MSG_GONE");  in both
 class Texts
 {
 public:
@@ -56,6 +58,11 @@ public:
     QString log(const QString &key, const A &...arguments) const
     {
         return in(gsSysLang, key, {QVariant(arguments)...});
+    }
+    template <typename... A>
+    Error error(const QString &key, const A &...arguments) const
+    {
+        return Error((*this)(key, arguments...), {}, log(key, arguments...));
     }
     QString in(const QString &language, const QString &key, const QVariantList &arguments) const
     {

@@ -220,7 +220,7 @@ void TfrmPreview::store(const QString &path, int first, int last)
             return m_result->setText(texts("MSG_STOPPED"));
     }
     if (const QString reason = saveFile(path, content.data()); !reason.isEmpty())
-        throw Error(texts("MSG_CANT_SAVE", path, reason));
+        throw texts.error("MSG_CANT_SAVE", path, reason);
     m_result->setText(texts("MSG_SAVED", QDir::toNativeSeparators(path)));
 }
 

@@ -185,16 +185,16 @@ void createUser(const QString &id, const QString &password)
     static const QRegularExpression valid("^[A-Z0-9]+$");
     const QString uid = id.trimmed().toUpper();
     if (!valid.match(uid).hasMatch())
-        throw Error(texts("MSG_USER_ID"));
+        throw texts.error("MSG_USER_ID");
     if (password.trimmed().isEmpty())
-        throw Error(texts("MSG_EMPTY_PASSWORD"));
+        throw texts.error("MSG_EMPTY_PASSWORD");
     try {
         Transaction t;
         insertData("USR", {{"UID", uid}, {"PWD", hashPassword(password)}, {"GEN_ACC_RIGHTS", "1111"}});
         t.commit();
     } catch (const Error &) {
         if (selectRow("USR", {{"UID", uid}}).exists())
-            throw Error(texts("MSG_USER_EXISTS", uid));
+            throw texts.error("MSG_USER_EXISTS", uid);
         throw;
     }
 }

@@ -320,7 +320,7 @@ QString TVexo_common::TakeUMR(const QString &SID)
 {
     const Row company = selectRow("CMPY_C", {{"SID", SID}});
     if (!company.exists())
-        throw Error(texts("MSG_NO_COMPANY", SID));
+        throw texts.error("MSG_NO_COMPANY", SID);
     Transaction transaction;
     const Where settings {{"SID", SID}};
     if (countRows("CMPY_VEXO", settings) == 0)

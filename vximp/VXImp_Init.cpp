@@ -129,7 +129,7 @@ ImportResult ImportFile(
     const auto done = qScopeGuard([] { running = false; });
     try {
         if (!IsImportFileName(file.name))
-            throw Error(texts("NO_XML", path));
+            throw texts.error("NO_XML", path);
         if (!strip(umr).isEmpty() && !strip(sid).isEmpty()) {
             result.umr = strip(umr);
             file.chosen = selectRow("M_CM", {{"UMR", result.umr}});

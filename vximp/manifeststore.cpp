@@ -19,7 +19,7 @@ void step(const QString &key, const std::function<void()> &work)
     } catch (const Outage &) {
         throw; // not the file's fault
     } catch (const Error &error) {
-        throw ImportRefusal {key, worded(texts, key, {error.text()})};
+        throw ImportRefusal {key, worded(texts, key, {{error.text(), error.log()}})};
     }
 }
 
@@ -35,7 +35,7 @@ QString newReference(const QString &carrier)
         throw;
     } catch (const Error &error) {
         static const Texts common("VXImp_Common.lng");
-        throw ImportRefusal {"CANT_GET_UMR", worded(common, "CANT_GET_UMR") + Wording(error.text())};
+        throw ImportRefusal {"CANT_GET_UMR", worded(common, "CANT_GET_UMR") + Wording(error.text(), error.log())};
     }
 }
 

@@ -37,7 +37,7 @@ Certificate certificateFrom(const QByteArray &bytes)
 {
     Certificate certificate = readCertificate(bytes);
     if (!certificate)
-        throw Error(texts("ERR_DAMAGED"));
+        throw texts.error("ERR_DAMAGED");
     return certificate;
 }
 
@@ -52,7 +52,7 @@ Row authorityOf(X509 *certificate)
             return authority;
     }
     ERR_clear_error();
-    throw Error(texts("ERR_NO_AUTHORITY", issuer));
+    throw texts.error("ERR_NO_AUTHORITY", issuer);
 }
 
 // Lists a certificate under its authority's code and its own number; returns both. An earlier entry is replaced.
@@ -92,7 +92,7 @@ KeyEntry installSigningKey(const QByteArray &pkcs12, const QString &passPhrase, 
 {
     const std::optional<KeyPair> pair = readKey(pkcs12, passPhrase);
     if (!pair)
-        throw Error(texts("ERR_PASS_PHRASE"));
+        throw texts.error("ERR_PASS_PHRASE");
     requireSigningKey(*pair);
     return enter(pair->certificate.get(), "SIGN", company, pkcs12, ".p12");
 }
@@ -110,20 +110,20 @@ InstalledKey installKeyFile(const QString &path, const QString &name, const std:
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        throw Error(texts("ERR_NO_FILE", path));
+        throw texts.error("ERR_NO_FILE", path);
     const QByteArray bytes = file.readAll();
     const Certificate certificate = readCertificate(bytes);
     if (!certificate) {
         const Row company = selectRow("CMPY_C", {{"SID", name}});
         if (!company.exists())
-            throw Error(texts("ERR_NO_COMPANY", name));
+            throw texts.error("ERR_NO_COMPANY", name);
         const KeyEntry key = installSigningKey(bytes, askPassPhrase(), company.text("SID"));
         return {key, texts("INSTALLED_KEY", key.holder(), key.company)};
     }
     if (X509_check_ca(certificate.get()) == 0)
         return {{}, texts("INSTALLED_CUSTOMS", installCustoms(bytes))};
     if (name.size() != 2)
-        throw Error(texts("ERR_NO_CODE"));
+        throw texts.error("ERR_NO_CODE");
     installAuthority(bytes, name.toUpper());
     return {{}, texts("INSTALLED_AUTHORITY", subjectOf(certificate.get()), name.toUpper())};
 }

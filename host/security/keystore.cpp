@@ -22,7 +22,7 @@ QByteArray readFile(const QString &name)
     const QString path = KeyStore::folder() + QFileInfo(name).fileName();
     QFile file(path);
     if (name.isEmpty() || !file.open(QIODevice::ReadOnly))
-        throw Error(texts("ERR_NO_FILE", path));
+        throw texts.error("ERR_NO_FILE", path);
     return file.readAll();
 }
 
@@ -30,7 +30,7 @@ Certificate certificateIn(const QString &file)
 {
     Certificate certificate = readCertificate(readFile(file));
     if (!certificate)
-        throw Error(texts("ERR_NO_CERTIFICATE", file));
+        throw texts.error("ERR_NO_CERTIFICATE", file);
     return certificate;
 }
 
@@ -118,9 +118,9 @@ void requireSigningKey(const KeyPair &pair)
 {
     // The customs service reads signatures of this size only.
     if (EVP_PKEY_get_base_id(pair.key.get()) != EVP_PKEY_RSA || EVP_PKEY_get_bits(pair.key.get()) != 2048)
-        throw Error(texts("ERR_KEY_KIND"));
+        throw texts.error("ERR_KEY_KIND");
     if (X509_cmp_current_time(X509_get0_notAfter(pair.certificate.get())) < 0)
-        throw Error(texts("ERR_EXPIRED"));
+        throw texts.error("ERR_EXPIRED");
 }
 
 QString KeyStore::folder()
@@ -143,10 +143,10 @@ std::unique_ptr<OpenedKey> KeyStore::open(const KeyEntry &key, const QString &pa
 {
     std::optional<KeyPair> file = openFile(key, passPhrase);
     if (!file)
-        throw Error(texts("ERR_PASS_PHRASE"));
+        throw texts.error("ERR_PASS_PHRASE");
     requireSigningKey(*file);
     if (X509_cmp_current_time(X509_get0_notBefore(file->certificate.get())) > 0)
-        throw Error(texts("ERR_NOT_YET_VALID"));
+        throw texts.error("ERR_NOT_YET_VALID");
     return std::make_unique<RsaKey>(std::move(file->key), file->certificate.get());
 }
 

@@ -54,6 +54,6 @@ std::optional<KeyPair> readKey(const QByteArray &bytes, const QString &passPhras
     if (store && !fits)
         return {};
     if (!read || !key || !certificate)
-        throw Error(texts("ERR_DAMAGED"));
+        throw texts.error("ERR_DAMAGED");
     return pair;
 }

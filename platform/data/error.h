@@ -1,4 +1,5 @@
-// The program's one exception: a text that can be shown to the user, and for the developer's eye what() adds the detail.
+// The program's one exception: a text that can be shown to the user, the same for the system log in the language of that, and
+// for the developer's eye what() adds the detail.
 #pragma once
 
 #include <QString>
@@ -7,15 +8,16 @@
 class Error : public std::exception
 {
 public:
-    explicit Error(const QString &text, const QString &detail = {})
-        : m_text(text), m_bytes((detail.isEmpty() ? text : text + "\n" + detail).toUtf8())
+    explicit Error(const QString &text, const QString &detail = {}, const QString &log = {})
+        : m_text(text), m_log(log.isEmpty() ? text : log), m_bytes((detail.isEmpty() ? text : text + "\n" + detail).toUtf8())
     { }
 
     const QString &text() const { return m_text; }
+    const QString &log() const { return m_log; }
     const char *what() const noexcept override { return m_bytes.constData(); }
 
 private:
-    QString m_text;
+    QString m_text, m_log;
     QByteArray m_bytes;
 };
 

@@ -58,6 +58,9 @@ TEST_F(KitTest, WhatALanguageLacksIsEnglish)
     EXPECT_EQ(Lang_XLat("xx", "common.lng", "WORD_STATUS_PREP"), "xx");
     EXPECT_EQ(Lang_XLat("xx", "common.lng", "WORD_STATUS_SIGN"), "Signed");
     EXPECT_EQ(Lang_XLat("yy", "common.lng", "WORD_STATUS_SIGN"), "Signed");
+    gsUserLang = "xx"; // while the system log speaks English
+    const Error error = Texts("common.lng").error("WORD_STATUS_PREP");
+    EXPECT_EQ(error.text() + error.log(), "xxPrepared");
 }
 
 TEST_F(KitTest, SettingsTextKeepsItsOrder)

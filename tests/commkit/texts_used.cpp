@@ -99,8 +99,8 @@ TEST(TextsTest, EveryKeyInTheCodeHasItsText)
             for (auto units = unit.globalMatch(code); units.hasNext();) {
                 const auto declared = units.next();
                 const QString name = declared.captured(1), file = declared.captured(2);
-                // texts("KEY", ...) and texts.log("KEY", ...)
-                const QRegularExpression call("\\b" + name + "(?:\\.log)?\\((?=[^)]*\")");
+                // texts("KEY", ...), texts.log("KEY", ...) and texts.error("KEY", ...)
+                const QRegularExpression call("\\b" + name + "(?:\\.(?:log|error))?\\((?=[^)]*\")");
                 for (auto calls = call.globalMatch(code); calls.hasNext();) {
                     const auto one = calls.next();
                     if (one.capturedStart() == declared.capturedStart(1))

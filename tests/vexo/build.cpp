@@ -263,7 +263,7 @@ TEST_F(BuildTest, FailuresSayWhatCouldNotBeBuilt)
             return QString("built");
         } catch (const BuildError &error) {
             EXPECT_NE(error.code, 0);
-            EXPECT_EQ(error.log, error.text()); // both languages are English here
+            EXPECT_EQ(error.log(), error.text()); // both languages are English here
             return error.text();
         }
     };

@@ -156,7 +156,7 @@ void savedCargo(RecordPage &page, Transaction &t)
             one.commit();
             t.afterCommit([entry] { logAction(entry, true); });
         } catch (const Error &error) {
-            t.afterCommit([entry, reason = error.text()] { logAction(entry, false, reason); });
+            t.afterCommit([entry, reason = error.log()] { logAction(entry, false, reason); });
         }
     }
 }

@@ -114,7 +114,7 @@ void ReferencesPage::remove()
             for (const QString &reference : references) {
                 if (const NodePath node = childNamed(m_editor, {ReferenceDetails}, reference); node.depth() > 0) {
                     if (countRows("M_TREE", outlineBranch(message, node).isNot("LOCK_USR", "")))
-                        throw Error(texts("MSG_CANT_DEL_REF", word));
+                        throw texts.error("MSG_CANT_DEL_REF", word);
                     deleteData("M_TREE", outlineBranch(message, node));
                 }
                 deleteData("M_QRYDTL", message.where().is("QUERY_REF_NO", reference));

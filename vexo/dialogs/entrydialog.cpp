@@ -124,7 +124,7 @@ bool EntryDialog::isBlankRow() const
 void EntryDialog::checkNew(const QString &key) const
 {
     if (countRows(m_context.table(m_spec.table), m_context.message.where().is(m_spec.key, key)))
-        throw Error(m_texts(m_spec.exists, key));
+        throw m_texts.error(m_spec.exists, key);
 }
 
 QString EntryDialog::copyProfile(const QString &company) const
@@ -160,7 +160,7 @@ bool EntryDialog::save(const QStringList &companies)
         } else if ((companies.isEmpty() && m_mode != Mode::ProfilesOnly) || !isBlankRow()) {
             if (m_tabs)
                 m_tabs->setCurrentWidget(m_entryPage);
-            throw Error(m_texts(m_spec.missing));
+            throw m_texts.error(m_spec.missing);
         }
         for (const QString &company : companies)
             if (const QString copied = copyProfile(company); saved.isEmpty())
@@ -169,7 +169,7 @@ bool EntryDialog::save(const QStringList &companies)
             m_context.resetToPrepared(transaction);
         transaction.commit();
     } catch (const Error &error) {
-        log(action, key, error.text());
+        log(action, key, error.log());
         MessageDlgC(error.text(), mtWarning);
         focusFirst();
         return false;

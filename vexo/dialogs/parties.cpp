@@ -200,7 +200,7 @@ void PartyPopup::accept()
         return;
     try {
         if (place() != m_place) // what was typed stays readable, and reaches no other consignment
-            throw Error(texts("MSG_CNSGNT_LEFT"));
+            throw texts.error("MSG_CNSGNT_LEFT");
         m_form->flush();
         for (const PartyField *field : std::as_const(m_fields))
             m_consignment->setText(column(field->column), m_entry.text(column(field->column)));

@@ -62,7 +62,7 @@ void saveSettings(ManifestEditor &editor, DataSet &header)
     const Texts &texts = cargoManifest.texts;
     const Row now = selectRow("M_CM", editor.message().where());
     if (aVexo_common->IsViewByOtherUsr(now.text("LOCK_USR")))
-        throw Error(texts("MSG_VIEWBYOTHER2"));
+        throw texts.error("MSG_VIEWBYOTHER2");
     for (const char *column : {"STATEMENT", "TXPRT_MODE", "IO_BOUND"})
         if (header.isNull(column))
             header.setValue(column, now.value(column));

@@ -14,7 +14,7 @@ void takeEntry(int UR)
 {
     deleteData("MSG_FLDR", {{"UR", UR}});
     if (deleteData("MSG_LOG", {{"UR", UR}}) != 1)
-        throw Error(texts("MSG_ENTRY_GONE"));
+        throw texts.error("MSG_ENTRY_GONE");
 }
 
 // Entries filed under that folder code; the trash goes by the message's type.
@@ -40,7 +40,7 @@ Row entry(int UR)
 {
     const Row row = selectRow("MSG_LOG", {{"UR", UR}});
     if (!row.exists())
-        throw Error(texts("MSG_ENTRY_GONE"));
+        throw texts.error("MSG_ENTRY_GONE");
     return row;
 }
 
@@ -66,13 +66,13 @@ void unsign(Transaction &transaction, const MessageKey &message, const Row &entr
     const Row row = header(message);
     const int status = row.toInt("STATUS");
     if (type.sentIsFinal && (IsGeneralStatus(gsSent, status) || IsGeneralStatus(gsMVProcessing, status)))
-        throw Error(texts("MSG_SENT_MEANWHILE", messageName(message.type, row)));
+        throw texts.error("MSG_SENT_MEANWHILE", messageName(message.type, row));
     Fields fields {{"STATUS", ResetGenStatus(gsSigned, status)}, {"CR_SIGN_NAME", QVariant()}};
     if (message.type == "EMCM01")
         fields << qMakePair(QString("DECLARE_DATE"), QVariant());
     // Whoever sends or changes a message changes its status.
     if (updateData(type.table, fields, message.where().is("STATUS", status)) != 1 && row.exists())
-        throw Error(texts("MSG_ENTRY_GONE"));
+        throw texts.error("MSG_ENTRY_GONE");
     if (entry.exists())
         withdraw(transaction, entry, messageName(message.type, row, true));
 }
@@ -123,7 +123,7 @@ bool deleteForGood(const Rows &entries)
         }
         deleteData("MSG_FLDR", Where().in("UR", URs));
         if (deleteData("MSG_LOG", Where().in("UR", URs)) == 0)
-            throw Error(texts("MSG_ENTRY_GONE"));
+            throw texts.error("MSG_ENTRY_GONE");
     });
 }
 
@@ -145,7 +145,7 @@ bool DelMsgFromMsgFolder(const MessageKey &message)
         if (messageType(message.type).outgoing)
             untouched.is("TOTALLOCK", 0).is("LOCK_USR", "");
         if (updateData(messageType(message.type).table, {{"DELETED", true}}, untouched) != 1)
-            throw Error(texts("MSG_CANT_DEL", messageName(message.type, row)));
+            throw texts.error("MSG_CANT_DEL", messageName(message.type, row));
         for (const MessageKey &partner : messages.mid(1))
             updateData(messageType(partner.type).table, {{"DELETED", true}}, partner.where());
     });
@@ -160,7 +160,7 @@ bool RestoreMsgFromTrashBox(int UR)
         takeEntry(UR);
         for (const MessageKey &one : together(message)) {
             if (updateData(messageType(one.type).table, {{"DELETED", false}}, one.where()) == 0)
-                throw Error(texts("MSG_ENTRY_GONE"));
+                throw texts.error("MSG_ENTRY_GONE");
             for (const Row filed : entriesOf(one, one.type))
                 takeEntry(filed.toInt("UR"));
         }

@@ -195,7 +195,7 @@ bool ManifestEditor::loadPage(const NodePath &before)
         m_header = selectRow(messageType(message().type).table, message().where());
         EditorPage *shown = pageFor(m_node);
         if (!shown)
-            throw Error(texts("MSG_NO_DATA"));
+            throw texts.error("MSG_NO_DATA");
         m_readOnly = !shown->isShared() && !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID());
         shown->load(m_node);
         ntbkManifest->setCurrentWidget(shown);

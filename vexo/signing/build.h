@@ -44,13 +44,12 @@ struct Interchange
     bool inParts = false; // a manifest, translated part by part: its file ends with a line break
 };
 
-// A message that could not be built. text() says why to the user, `log` to the system log; both name the step that failed.
+// A message that could not be built. Its texts name the step that failed.
 class BuildError : public Error
 {
 public:
-    BuildError(int code, const QString &user, const QString &log) : Error(user), code(code), log(log) { }
+    BuildError(int code, const QString &user, const QString &log) : Error(user, {}, log), code(code) { }
     int code; // never 0
-    QString log;
 };
 
 // Reads the message's rows and builds its interchange; throws BuildError.

@@ -30,7 +30,7 @@ void fileInOutbox(const SignedMessage &filed)
     Transaction transaction;
     // Whoever changes or sends a message changes its status.
     if (updateData(table, changes, filed.message.where().is("STATUS", filed.status)) != 1)
-        throw Error(texts("MSG_CHANGED"));
+        throw texts.error("MSG_CHANGED");
     if (IsGeneralStatus(gsSigned, filed.status) && !IsGeneralStatus(gsSent, filed.status))
         withdrawFromOutbox(transaction, filed.message);
     const Row header = selectRow(table, filed.message.where());
@@ -60,7 +60,7 @@ QString GetICRNo(const QString &company)
         const QString reference = interchangeReference(QDate::currentDate(), number);
         return countRows("MSG_LOG", {{"SID", company}, {"ICR", reference}}) ? QString() : reference;
     } catch (const Error &error) {
-        Host::instance().data->log(texts("LOG_ERR_DUP_ICR", error.text()), "VEXO", "SECURITY", false);
+        Host::instance().data->log(texts.log("LOG_ERR_DUP_ICR", error.log()), "VEXO", "SECURITY", false);
         return {};
     }
 }

@@ -105,7 +105,7 @@ const SigningType &signingType(const QString &code)
     for (const SigningType &type : types)
         if (code == QLatin1String(type.code))
             return type;
-    throw Error(texts("ERR_ACCIGN_CODE", code));
+    throw texts.error("ERR_ACCIGN_CODE", code);
 }
 
 QString lockedText(const MessageKey &message, const Row &header)

@@ -167,7 +167,7 @@ void signMessage(const Entry &entry, const SigningKey &key, const std::function<
                 .file = file,
                 .status = entry.header.toInt("STATUS")});
         } catch (const Error &error) {
-            log(texts.log("LOG_ERROR_INS_OB", entry.subject(gsSysLang), error.text()), false, "OPER");
+            log(texts.log("LOG_ERROR_INS_OB", entry.subject(gsSysLang), error.log()), false, "OPER");
             throw;
         }
     } catch (...) {
@@ -193,9 +193,8 @@ std::optional<BuildError> trySignMessage(const Entry &entry, const SigningKey &k
         return {};
     } catch (const BuildError &error) {
         return failed(error);
-    } catch (const std::exception &error) {
-        const QString reason = QString::fromUtf8(error.what());
-        return failed({1, reason, reason});
+    } catch (const Error &error) {
+        return failed({1, error.text(), error.log()});
     }
 }
 
@@ -281,7 +280,7 @@ private:
 // Reports a failure; false when the user wants no more.
 bool goesOnAfter(const BuildError &error, const Entry &entry, bool isLast)
 {
-    log(texts.log("LOG_SIGN_FAIL", entry.subject(gsSysLang), error.log), false);
+    log(texts.log("LOG_SIGN_FAIL", entry.subject(gsSysLang), error.log()), false);
     const QString what =
         texts("MSG_SIGN_FAIL", entry.subject(gsUserLang)) + "\r\n" + error.text() + "\r\n" + texts("STR_ERR_CODE", error.code);
     if (isLast)
@@ -350,31 +349,31 @@ SigningKey openStoredKey(const QString &company)
     for (const KeyEntry &key : security.keys(KeyPurpose::Signing))
         if (codes.contains(key.authority) && sameText(key.serialNumber, settings.text("SIGNSN")))
             return {key, security.open(key, Decrypt(settings.text("SIGNPWD")))};
-    throw Error(texts("SIGN_KEY_MISSING", company));
+    throw texts.error("SIGN_KEY_MISSING", company);
 }
 
 void runUnattended(SignResult &result)
 {
     const QString key = result.message.text();
-    const auto refuse = [&](const QString &reason) {
-        log(texts("LOG_AUTO_SIGN_FAIL", key, reason), false);
+    const auto refuse = [&](const Error &error) {
+        log(texts.log("LOG_AUTO_SIGN_FAIL", key, error.log()), false);
         result.outcome = SignResult::Failed;
-        result.reason = texts("MSG_AUTO_SIGN_FAIL", key, reason);
+        result.reason = texts("MSG_AUTO_SIGN_FAIL", key, error.text());
     };
     if (running)
-        return refuse(texts("MSG_RUNNING"));
+        return refuse(texts.error("MSG_RUNNING"));
     const QScopedValueRollback guard(running, true);
     try {
         const std::optional<Entry> entry = take(result);
         if (!entry)
-            return refuse(QString(result.reason));
+            return refuse(Error(result.reason));
         const SigningKey opened = openStoredKey(entry->company());
         if (const auto error = trySignMessage(*entry, opened, [] {})) {
-            log(texts.log("LOG_AUTO_SIGN_FAIL_EC", key, error->code, error->log), false);
+            log(texts.log("LOG_AUTO_SIGN_FAIL_EC", key, error->code, error->log()), false);
             result.reason = texts("MSG_AUTO_SIGN_FAIL_EC", key, error->code, error->text());
         }
-    } catch (const std::exception &error) {
-        refuse(QString::fromUtf8(error.what()));
+    } catch (const Error &error) {
+        refuse(error);
     }
 }
 

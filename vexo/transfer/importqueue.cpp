@@ -176,7 +176,7 @@ void DeleteImportMsg(const QString &file)
             MessageDlgC(texts("MSG_PROCESSING", file), mtInformation);
         } else if ((status == importReady || status == importWaiting) && exists) {
             if (!liesInImportFolder(file) || !QFile::remove(file))
-                throw Error(texts("CANT_DELETE"));
+                throw texts.error("CANT_DELETE");
             Host::instance().data->log(texts.log("SYS_DEL_FILE", file), "VEXO", "IMPORT", true);
         }
     } catch (const Error &error) {

@@ -88,11 +88,13 @@ void Writer::load(Element id)
     try {
         source.rows = selectRows(element.table, {{"UMR", m_order.umr}}, id == Element::DcType ? "STRDTL_ID, CLASS" : "");
     } catch (const Error &error) {
-        QString reason = texts.log(element.exportKey, error.text());
+        QString text = texts(element.exportKey, error.text()), log = texts.log(element.exportKey, error.log());
         for (Element up = element.parent; up != Element::None; up = manifestElement(up).parent)
-            if (QLatin1String(manifestElement(up).exportKey) != QLatin1String(element.exportKey))
-                reason = texts.log(manifestElement(up).exportKey, reason);
-        throw Error(reason);
+            if (const char *key = manifestElement(up).exportKey; QLatin1String(key) != QLatin1String(element.exportKey)) {
+                text = texts(key, text);
+                log = texts.log(key, log);
+            }
+        throw Error(text, {}, log);
     }
     for (const ManifestAttribute &attribute : element.attributes)
         if (const int column = source.rows.indexOf(attribute.column); column >= 0 && wanted(attribute.part))

@@ -182,7 +182,7 @@ void TfrmVexo_Export::ProcessExport()
         } catch (const Error &error) {
             ++failed;
             problems << umr + ": " + error.text();
-            log(texts.log("LOG_EXPORT_FAIL", umr, error.text()), false);
+            log(texts.log("LOG_EXPORT_FAIL", umr, error.log()), false);
         }
         count(lblSuccess, exported);
         count(lblFail, failed);
@@ -202,7 +202,7 @@ void TfrmVexo_Export::ProcessExport()
 bool TfrmVexo_Export::exportOne(const QString &umr)
 {
     if (!m_locks.contains(umr))
-        throw Error(texts("ERR_IN_USE"));
+        throw texts.error("ERR_IN_USE");
     const Row manifest = selectRow("MSG_VEXO", {{"UMR", umr}});
     QString name = umr + "-" + manifest.text("SEQUENCE") + ".xml";
     if (QFile::exists(ExportPath + name)) {
@@ -229,7 +229,7 @@ bool TfrmVexo_Export::exportOne(const QString &umr)
     };
     // The file that is there stays whole until the new one is.
     if (const QString reason = saveFile(file, manifestXml(order)); !reason.isEmpty())
-        throw Error(texts("ERR_WRITE", file, reason));
+        throw texts.error("ERR_WRITE", file, reason);
     log(texts.log("LOG_EXPORT_SUCCESS", umr, file), true);
     return true;
 }

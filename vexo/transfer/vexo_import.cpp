@@ -267,7 +267,7 @@ void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progre
 bool runImportQueue(const std::function<void(const QString &)> &print)
 {
     if (ImportPath.isEmpty() || !QDir(ImportPath).exists())
-        throw Error(texts("NO_FOLDER", ImportPath));
+        throw texts.error("NO_FOLDER", ImportPath);
     const bool sign = sameText(Host::instance().data->parameter("AUTOMATION", "AUTOSIGN"), "TRUE");
     const auto tell = [&](const QString &file, const QString &result) {
         print((QFileInfo(file).fileName() + ": " + result).simplified());

@@ -91,7 +91,7 @@ bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
 MessageWindow *openMessage(const MessageKey &message)
 {
     if (!canOpen(message.type))
-        throw Error(texts("MSG_NO_WINDOW", aVexo_common->GetMsgName(message.type)));
+        throw texts.error("MSG_NO_WINDOW", aVexo_common->GetMsgName(message.type));
     if (IsMsgAlreadyOpen(message.type, message))
         return openWindow(message.type);
 

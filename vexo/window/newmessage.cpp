@@ -47,9 +47,9 @@ void checkRegistration(const Row &company)
 {
     static const QRegularExpression branch("\\A[A-Z0-9]\\z");
     if (const QString number = company.text("BRNO"); !isRegistrationNo(number))
-        throw Error(texts("MSG_INVAILD_BR", number));
+        throw texts.error("MSG_INVAILD_BR", number);
     if (const QString number = company.text("BRANCHNO"); !branch.match(number).hasMatch())
-        throw Error(texts("MSG_INVALID_BRANCH", number));
+        throw texts.error("MSG_INVALID_BRANCH", number);
 }
 
 // The settings may come into being with the company's first message.
@@ -66,7 +66,7 @@ QString takeReference(const Row &company)
     checkRegistration(company);
     const QString umr = aVexo_common->TakeUMR(company.text("SID"));
     if (countRows("M_CM", {{"UMR", umr}}) > 0)
-        throw Error(texts("MSG_INVALID_NEW_UMR", umr));
+        throw texts.error("MSG_INVALID_NEW_UMR", umr);
     return umr;
 }
 
@@ -134,10 +134,10 @@ MessageKey createMessage(const QString &messageType, const QString &SID, const F
         const NewMessageType *kind = newMessageType(messageType);
         const Row company = selectRow("CMPY_C", {{"SID", SID}});
         if (!kind || !company.exists() || !Host::instance().data->accessAllowed("VEXO", SID, Right::OpenOrCreate))
-            throw Error(texts("MSG_NOT_AUTHORIZED", SID));
+            throw texts.error("MSG_NOT_AUTHORIZED", SID);
         const Lock lock = Lock::take(::messageType(messageType).creationLock);
         if (!lock)
-            throw Error(texts("SYS_BUSY"));
+            throw texts.error("SYS_BUSY");
         // A number that was taken stays taken when storing fails: the next attempt must not meet it again.
         const MessageKey message = store(*kind, company, choices);
         if (*kind->outline)
@@ -150,7 +150,7 @@ MessageKey createMessage(const QString &messageType, const QString &SID, const F
         logAction({texts, "SYS_NEW", {messageName(messageType, header, true)}}, true);
         return message;
     } catch (const Error &error) {
-        logAction(entry, false, error.text());
+        logAction(entry, false, error.log());
         throw;
     }
 }

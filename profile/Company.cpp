@@ -1,6 +1,7 @@
 #include "profile/Company.h"
 #include "commkit/buttons.h"
 #include "commkit/captions.h"
+#include "commkit/coderows.h"
 #include "commkit/filedialog.h"
 #include "commkit/guard.h"
 #include "commkit/modulepage.h"
@@ -135,7 +136,7 @@ CodeList codes(const QString &list)
 {
     CodeList codes;
     if (list == "COUNTRY")
-        for (const Row country : selectRows("COUNTRY", {{"LANG_ID", gsUserLang}}, "DESCRIPTION"))
+        for (const Row country : codeRows("COUNTRY", {}, "DESCRIPTION"))
             codes << CodeItem {country.text("CODE"), country.text("DESCRIPTION")};
     if (list == "CA") // without those that only stand for a series of keys
         for (const Row authority : selectRows("CA_INFO", Where({{"TYPE", 1}}).notIn("CAID", {"D4", "D7", "DX"})))

@@ -1,3 +1,4 @@
+#include "commkit/coderows.h"
 #include "commkit/common.h"
 #include "commkit/locks.h"
 #include "commkit/secrets.h"
@@ -61,6 +62,24 @@ TEST_F(KitTest, WhatALanguageLacksIsEnglish)
     gsUserLang = "xx"; // while the system log speaks English
     const Error error = Texts("common.lng").error("WORD_STATUS_PREP");
     EXPECT_EQ(error.text() + error.log(), "xxPrepared");
+}
+
+TEST_F(KitTest, CodesThatALanguageLacksAreEnglish)
+{
+    insertRows("DC_TYPE", {"LANG_ID", "CLASS", "CODE", "DESCRIPTION"},
+        {{"en", "H", "1", "Rum"}, {"en", "L", "1", "Beer"}, {"xx", "H", "1", "Ron"}, {"yy", "T", "1", "Tabac"}});
+    const auto texts = [](const char *language, const Where &where = {}) {
+        gsUserLang = language;
+        QStringList list;
+        for (const Row row : codeRows("DC_TYPE", where))
+            list << row.text("DESCRIPTION");
+        list.sort();
+        return list.join(' ');
+    };
+    EXPECT_EQ(texts("xx"), "Beer Ron");
+    EXPECT_EQ(texts("xx", {{"CLASS", "L"}}), "Beer");
+    EXPECT_EQ(texts("zz"), "Beer Rum");
+    EXPECT_EQ(texts("en"), "Beer Rum");
 }
 
 TEST_F(KitTest, SettingsTextKeepsItsOrder)

@@ -88,7 +88,7 @@ protected:
         gsUserLang = gsSysLang = "echo"; // texts are kept by language
         echoTexts();
         insertRows("PORT", {"LANG_ID", "PORT"}, {{"echo", "CNSHA"}});
-        insertRows("IATA", {"LANG_ID", "PORT"}, {{"echo", "SHA"}});
+        insertRows("IATA", {"LANG_ID", "PORT"}, {{"en", "SHA"}}); // a code counts in whatever language it is listed
         insertRows("COUNTRY", {"LANG_ID", "CODE", "TYPE"}, {{"echo", "CN", "I"}, {"echo", "HK", ""}});
         insertRows("PACKAGE", {"LANG_ID", "CODE", "DESCRIPTION"},
             {{"echo", "CT", "Carton"}, {"echo", "VQ", "Gas"}, {"echo", "NF", "Other"}});

@@ -1,5 +1,6 @@
 #include "commkit/buttons.h"
 #include "commkit/captions.h"
+#include "commkit/coderows.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/Popup.h"
@@ -65,7 +66,7 @@ int kindOf(Party party)
 CodeList countries(const QString &)
 {
     CodeList list;
-    for (const Row row : selectRows("COUNTRY", {{"LANG_ID", gsUserLang}, {"TYPE", "I"}}, "CODE"))
+    for (const Row row : codeRows("COUNTRY", {{"TYPE", "I"}}, "CODE"))
         list << CodeItem {row.text("CODE"), row.text("DESCRIPTION")};
     return list;
 }

@@ -34,7 +34,7 @@ constexpr CodeSource codeSources[] {
         {{"DESCRIPTION", "CAP_PACKAGE_COL_DESCRIPTION", 80}, {"CODE", "CAP_PACKAGE_COL_CODE", 20}}},
 };
 
-// Codes in the user's language; a search also finds, in other languages, codes that his has no match for.
+// Codes in the user's language, and those that it lacks in English; a search finds the latter in any language.
 void readCodes(DataSet &rows, const CodeSource &source, const Where &search)
 {
     Where found = search;
@@ -43,19 +43,13 @@ void readCodes(DataSet &rows, const CodeSource &source, const Where &search)
         found.is("PERSONALIZED", true);
     const Where own = Where({{"LANG_ID", gsUserLang}}).all(found);
     const QString select = QString("SELECT * FROM ") + source.table;
-    QString sql = select + own.clause();
-    QVariantList values = own.values();
-    if (!search.isEmpty()) {
-        const Where others =
-            Where()
-                .isNot("LANG_ID", gsUserLang)
-                .all(found)
-                .raw(
-                    QStringLiteral("%1 NOT IN (SELECT %1 FROM %2%3)").arg(source.code, source.table, own.clause()), own.values());
-        sql += " UNION ALL " + select + others.clause();
-        values += others.values();
-    }
-    rows.openSql(source.table, sql + " ORDER BY " + source.description, values);
+    const Where others =
+        (search.isEmpty() ? Where {{"LANG_ID", "en"}} : Where().isNot("LANG_ID", gsUserLang))
+            .all(found)
+            .raw(QStringLiteral("%1 NOT IN (SELECT %1 FROM %2%3)").arg(source.code, source.table, own.clause()), own.values());
+    rows.openSql(source.table,
+        select + own.clause() + " UNION ALL " + select + others.clause() + " ORDER BY " + source.description,
+        own.values() + others.values());
 }
 
 constexpr Criterion forwarderCriteria[] {

@@ -1,5 +1,6 @@
 #include "vexo/manifest/declaration.h"
 #include "commkit/captions.h"
+#include "commkit/coderows.h"
 
 #include <QAction>
 #include <QButtonGroup>
@@ -18,7 +19,7 @@ DeclarationPage::DeclarationPage(MessageWindow &editor) : EditorPage(editor, "De
     grid->setVerticalSpacing(16);
     grid->setColumnStretch(1, 1);
     auto *group = new QButtonGroup(this);
-    for (const Row row : selectRows("DECLARATION", {{"LANG_ID", gsUserLang}}, "DECLARE_CODE")) {
+    for (const Row row : codeRows("DECLARATION", {}, "DECLARE_CODE")) {
         const QString code = row.text("DECLARE_CODE");
         auto *choice = new QRadioButton(code, sheet);
         choice->setObjectName("rdbtn" + code);

@@ -1,5 +1,6 @@
 #include "vexo/manifest/stores.h"
 #include "commkit/captions.h"
+#include "commkit/coderows.h"
 #include "vexo/manifest/cargomanifest.h"
 
 #include <QAction>
@@ -41,15 +42,15 @@ constexpr GridColumn loadedColumns[] = {
 
 CodeList typesOf(const char *letter)
 {
-    return codesFrom(selectRows("DC_TYPE", {{"LANG_ID", gsUserLang}, {"CLASS", letter}}, "CODE"));
+    return codesFrom(codeRows("DC_TYPE", {{"CLASS", letter}}, "CODE"));
 }
 
 CodeList unitsOf(const char *letter, const QString &type = {})
 {
-    Where where {{"LANG_ID", gsUserLang}, {"CLASS", letter}};
+    Where where {{"CLASS", letter}};
     if (!type.isEmpty())
         where.is("CODE", type);
-    return codesFrom(selectRows("DutiableCode", where, "UNIT"), "UNIT", "UNITDESC");
+    return codesFrom(codeRows("DutiableCode", where, "UNIT"), "UNIT", "UNITDESC");
 }
 
 int nextStoreNumber(const Where &ofClass)

@@ -1,6 +1,5 @@
 // What happens before the first record: tables and lists are read, and the columns that rules name are looked up.
-#include "commkit/common.h"
-#include "platform/data/routines.h"
+#include "commkit/coderows.h"
 #include "vexo/validation/engine.h"
 
 namespace rules {
@@ -46,6 +45,11 @@ QStringList columnsOf(const QString &field)
     return columns;
 }
 
+bool isCodeList(const QString &table)
+{
+    return Catalogue::instance().table(table).family == "codes";
+}
+
 }
 
 QString Run::fullName(const QString &table) const
@@ -59,9 +63,7 @@ const Rows &Run::rows(const QString &table)
     const QString name = fullName(table);
     if (const auto found = m_rows.find(name); found != m_rows.end())
         return found->second;
-    const bool codes = Catalogue::instance().table(name).family == "codes";
-    const Rows read = selectRows(name, {{codes ? "LANG_ID" : m_type.key, codes ? gsUserLang : m_key}});
-    return m_rows.emplace(name, read).first->second;
+    return m_rows.emplace(name, isCodeList(name) ? codeRows(name) : selectRows(name, {{m_type.key, m_key}})).first->second;
 }
 
 const RowIndex &Run::index(const QString &table, const QString &columns)
@@ -83,7 +85,8 @@ const CodeList &Run::list(List list)
     for (const ListSource &source : listSources) {
         if (source.list != list)
             continue;
-        const Rows &all = rows(source.table);
+        const QString table = fullName(source.table);
+        const Rows all = isCodeList(table) ? selectRows(table) : rows(source.table); // codes count in any language
         QList<int> columns;
         for (const QString &column : columnsOf(source.column))
             columns << all.indexOf(column);

@@ -76,6 +76,14 @@ QStringList languageFiles(const QString &language, const QString &file)
 
 }
 
+const bool platformSpeaks = [] {
+    userError = [](const char *key, const QString &argument) {
+        static const Texts texts("platform.lng");
+        return argument.isEmpty() ? texts.error(key) : texts.error(key, argument);
+    };
+    return true;
+}();
+
 QStringList installedLanguages()
 {
     QStringList languages;

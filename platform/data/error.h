@@ -26,4 +26,9 @@ class Outage : public Error
 {
 public:
     using Error::Error;
+    explicit Outage(const Error &error) : Error(error) { }
 };
+
+// The few errors of this layer that are a user's business, by their key in platform.lng. It knows no languages itself: the
+// next layer sets what does.
+extern Error (*userError)(const char *key, const QString &argument);

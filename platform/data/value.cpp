@@ -79,7 +79,7 @@ QVariant valueFromText(const QString &text, Type type)
         break;
     }
     if (!ok)
-        throw Error(QStringLiteral("'%1' is not a valid value.").arg(clean));
+        throw userError("NOT_VALID", clean);
     return value;
 }
 

@@ -336,7 +336,7 @@ void Binding::flush()
         return;
     if (m_spec.kind == FieldKind::Date) {
         m_control->setFocus();
-        throw Error(QStringLiteral("\"%1\" is no date. Write year, month and day, such as 2026/12/24.").arg(text()));
+        throw userError("NO_DATE", text());
     }
     if (m_data->fieldType(m_spec.column) != Type::Text)
         m_data->setText(m_spec.column, "0");

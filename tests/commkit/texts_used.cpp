@@ -124,4 +124,16 @@ TEST(TextsTest, EveryKeyInTheCodeHasItsText)
     EXPECT_GT(found, 0);
 }
 
+TEST(TextsTest, TheLowestLayersErrorsHaveTheirTexts)
+{
+    static const QRegularExpression call("userError\\(\"(\\w+)\", (\\{\\})?");
+    for (QDirIterator it(SOURCE_DIR "/platform", {"*.cpp"}, QDir::Files, QDirIterator::Subdirectories); it.hasNext();) {
+        const QString path = it.next(), code = contentOf(path);
+        for (auto calls = call.globalMatch(code); calls.hasNext();) {
+            const auto one = calls.next();
+            check(path, "platform.lng", one.captured(1), one.hasCaptured(2) ? 0 : 1);
+        }
+    }
+}
+
 }

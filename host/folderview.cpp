@@ -114,8 +114,10 @@ void FolderView::open(const QString &folder)
     m_title->setText(texts("CAP_" + folder));
     m_empty->setText(type->empty ? type->empty() : texts("EMPTY_" + folder));
     m_model->show(*type);
-    for (size_t i = 0; i < type->columns.size(); ++i)
-        m_list->setColumnWidth(int(i), type->columns[i].width * m_list->fontMetrics().averageCharWidth());
+    const QHeaderView &titles = *m_list->horizontalHeader();
+    for (int i = 0; i < int(type->columns.size()); ++i)
+        m_list->setColumnWidth(i,
+            qMax(titles.sectionSizeHint(i), type->columns[size_t(i)].width * m_list->fontMetrics().averageCharWidth()));
     if (!m_model->rows.isEmpty())
         m_list->selectRow(0);
     showDetails();

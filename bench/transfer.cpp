@@ -94,7 +94,7 @@ int main(int argc, char **argv)
         QList<QVariantList> rows;
     };
     QList<Stored> stored;
-    for (const Table *table : Catalogue::instance().family("manifest")) {
+    for (const Table *table : Catalogue::instance().family("M_CM")) {
         const Rows rows = selectRows(table->name, {{"UMR", result.umr}});
         QList<int> columns;
         for (int i = 0; i < table->columns.size(); ++i)
@@ -140,7 +140,7 @@ int main(int argc, char **argv)
     compare(
         "export them", 3, [&] { manifestXml({umr}); }, "read their rows",
         [&] {
-            for (const Table *table : Catalogue::instance().family("manifest"))
+            for (const Table *table : Catalogue::instance().family("M_CM"))
                 if (table->name != "M_TREE")
                     selectRows(table->name, {{"UMR", umr}});
         });

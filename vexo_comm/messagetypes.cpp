@@ -4,18 +4,18 @@ const QList<MessageType> &messageTypes()
 {
     // clang-format off
     static const QList<MessageType> types {
-        // code    tag   out    table       family      key        party  reference       log UXR log reference   lock       creation    caption      sent is final
-        {"EMCM01", "CM", true,  "M_CM",     "manifest", "UMR",     "SID", "UMR",          "UMR",  "MFT_REF_NO",   "EMCM_",   "EMCM_NEW", "UMR",       true},
-        {"EMMT01", "MT", true,  "DELTA_CM", "delta",    "ID",      "SID", "ID",           "UMR",  "ID",           "EMMT_",   "EMMT_NEW", "",          true},
-        {"EMDL01", "DL", true,  "DELTA_CM", "delta",    "ID",      "SID", "ID",           "UMR",  "ID",           "EMDL_",   "EMDL_NEW", "UMR",       true},
-        {"EMCI01", "CI", true,  "M_CI",     "carrier",  "SID",     "SID", "SID",          "",     "",             "EMCI_",   "EMCI_NEW", "SID",       false},
-        {"EMQR01", "QR", true,  "M_QR",     "response", "REF_NO",  "SID", "REF_NO",       "UMR",  "REF_NO",       "EMQR_",   "",         "REF",       false},
-        {"EMDR01", "DR", true,  "M_ACK_DR", "receipt",  "REF_NO",  "SID", "REF_NO",       "",     "REF_NO",       "EMDR_",   "",         "DN_REF",    false},
-        {"EMQU01", "QU", false, "M_GQUERY", "query",    "RID,ICR", "RID", "QUERY_REF_NO", "UMR",  "QUERY_REF_NO", "EMQU_",   "",         "QU_REF",    false},
-        {"EMMD01", "MD", false, "M_MD",     "demand",   "RID,ICR", "RID", "DEMAND_NO",    "",     "DEMAND_NO",    "EMMD_",   "",         "DEMAND_NO", false},
-        {"EMOA01", "OA", false, "M_OMA",    "advice",   "RID,ICR", "RID", "OMA_REF",      "",     "OMA_REF",      "EMOA_",   "",         "OMA_REF",   false},
-        {"EMDN01", "DN", false, "M_DN",     "notice",   "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
-        {"EMRV01", "RV", false, "M_RV",     "voucher",  "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false},
+        // code    tag   out    table       key        party  reference       log UXR log reference   lock       creation    caption      final  EDIFACT   association partner   aged by
+        {"EMCM01", "CM", true,  "M_CM",     "UMR",     "SID", "UMR",          "UMR",  "MFT_REF_NO",   "EMCM_",   "EMCM_NEW", "UMR",       true,  "CUSCAR", "EMCM01",   "",       "SHIP_DATE"},
+        {"EMMT01", "MT", true,  "DELTA_CM", "ID",      "SID", "ID",           "UMR",  "ID",           "EMMT_",   "EMMT_NEW", "",          true,  "CUSCAR", "EMMA01",   "",       "MODIFIEDDT"},
+        {"EMDL01", "DL", true,  "DELTA_CM", "ID",      "SID", "ID",           "UMR",  "ID",           "EMDL_",   "EMDL_NEW", "UMR",       true,  "CUSCAR", "EMMA01",   "",       "SHIP_DATE"},
+        {"EMCI01", "CI", true,  "M_CI",     "SID",     "SID", "SID",          "",     "",             "EMCI_",   "EMCI_NEW", "SID",       false, "CALINF", "EMCI01",   "",       "MODIFIEDDT"},
+        {"EMQR01", "QR", true,  "M_QR",     "REF_NO",  "SID", "REF_NO",       "UMR",  "REF_NO",       "EMQR_",   "",         "REF",       false, "CUSCAR", "EMQR01",   "",       "MODIFIEDDT"},
+        {"EMDR01", "DR", true,  "M_ACK_DR", "REF_NO",  "SID", "REF_NO",       "",     "REF_NO",       "EMDR_",   "",         "DN_REF",    false, "CUSCAR", "EMDR01",   "",       "MODIFIEDDT"},
+        {"EMQU01", "QU", false, "M_GQUERY", "RID,ICR", "RID", "QUERY_REF_NO", "UMR",  "QUERY_REF_NO", "EMQU_",   "",         "QU_REF",    false, "",       "",         "",       "RECEIVEDDT"},
+        {"EMMD01", "MD", false, "M_MD",     "RID,ICR", "RID", "DEMAND_NO",    "",     "DEMAND_NO",    "EMMD_",   "",         "DEMAND_NO", false, "",       "",         "",       "RECEIVEDDT"},
+        {"EMOA01", "OA", false, "M_OMA",    "RID,ICR", "RID", "OMA_REF",      "",     "OMA_REF",      "EMOA_",   "",         "OMA_REF",   false, "",       "",         "",       "RECEIVEDDT"},
+        {"EMDN01", "DN", false, "M_DN",     "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false, "",       "",         "EMRV01", "RECEIVEDDT"},
+        {"EMRV01", "RV", false, "M_RV",     "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false, "",       "",         "EMDN01", "RECEIVEDDT"},
     };
     // clang-format on
     return types;
@@ -27,6 +27,16 @@ const MessageType &messageType(const QString &code)
         if (code == QLatin1String(type.code))
             return type;
     throw Error(QStringLiteral("There is no message type %1.").arg(code));
+}
+
+Where MessageType::rows() const
+{
+    return sharesTables() ? Where {{"MSG_ID", code}} : Where();
+}
+
+QString MessageType::tableOf(const char *name) const
+{
+    return QLatin1String(sharesTables() ? "DELTA_" : "M_") + name;
 }
 
 Where MessageKey::where() const

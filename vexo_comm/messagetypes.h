@@ -9,7 +9,6 @@ struct MessageType
     const char *tag; // "CM": in text keys, label keys and file names
     bool outgoing;
     const char *table; // header rows
-    const char *family; // tables that hold the message's rows, see data/tables.txt
     const char *key; // columns that name one message, "RID,ICR"
     const char *party; // the company whose rights count
     const char *reference; // the column a user knows the message by
@@ -18,6 +17,14 @@ struct MessageType
     const char *creationLock; // lock file while one is being created
     const char *keyCaption; // text key of the reference's caption
     bool sentIsFinal; // once sent it can be neither opened nor deleted
+    const char *edifact, *association; // the interchange names it by these: "CUSCAR", "EMMA01"
+    const char *partner; // the type whose message came in the same interchange and is moved along
+    const char *aged; // the date that says how old a message is
+
+    // Empty containers and deletions of bills lie in the same tables, told apart by MSG_ID. They are named by their details.
+    bool sharesTables() const { return QLatin1String(table) == QLatin1String("DELTA_CM"); }
+    Where rows() const; // of the header table that are of this type
+    QString tableOf(const char *name) const; // "MASTER" gives M_MASTER or DELTA_MASTER
 };
 
 const QList<MessageType> &messageTypes(); // in the order of the main window's tree

@@ -247,7 +247,7 @@ void TVexo_common::ForgetOpenMessages()
         for (const Row row : type.outgoing ? selectRows(type.table, Where().isNot("LOCK_USR", "")) : Rows()) {
             if (!HasLockUsr(row.text("LOCK_USR"), user))
                 continue;
-            for (const Table *table : Catalogue::instance().family(type.family)) {
+            for (const Table *table : Catalogue::instance().family(type.table)) {
                 const Where message = Where().is(table->messageKey(), row.value(type.key));
                 for (const Row open :
                     table->has("LOCK_USR") ? selectRows(table->name, Where(message).isNot("LOCK_USR", "")) : Rows())
@@ -393,10 +393,7 @@ QString TVexo_common::GetEMMADetailsFromDataSet(const Row &header, bool sysLang)
     const auto filled = [&](const char *key, const QVariant &argument) { return texts.in(language, key, {argument}); };
 
     const QString mode = header.text("TXPRT_MODE"), bound = header.text("IO_BOUND");
-    const char *reference = mode == "1" || mode == "8" ? "VOYAGE_NO"
-        : mode == "2"                                  ? "TRAIN_NO"
-        : mode == "4"                                  ? "FLIGHT_NO"
-                                                       : "MAN_REF";
+    const char *reference = byVehicle(mode, "VOYAGE_NO", "TRAIN_NO", "FLIGHT_NO", "MAN_REF");
     const QString modeText = GetTxprtText(mode, sysLang);
     const QString voyage =
         (modeText.isEmpty() ? " " : modeText) + text("SEPARATOR", sysLang) + text(reference, sysLang) + header.text("MFT_REF_NO");
@@ -419,6 +416,17 @@ QString TVexo_common::GetEMMADetailsFromURNo(int UR, bool sysLang) const
 {
     const Row entry = selectRow("MSG_LOG", {{"UR", UR}});
     return GetEMMADetailsFromDataSet(selectRow("DELTA_CM", {{"ID", entry.text("REF_NO").toInt()}}), sysLang);
+}
+
+bool isShip(const QString &transportMode)
+{
+    return transportMode == "1" || transportMode == "8";
+}
+
+const char *byVehicle(
+    const QString &transportMode, const char *voyage, const char *train, const char *flight, const char *unknown)
+{
+    return isShip(transportMode) ? voyage : transportMode == "2" ? train : transportMode == "4" ? flight : unknown;
 }
 
 QString GetDateTime(const QVariant &moment)

@@ -96,6 +96,11 @@ extern TVexo_common *aVexo_common;
 // imports, replies and duplicates.
 extern const char *const statusIcons[18];
 
+bool isShip(const QString &transportMode); // at sea or on a river
+// What its journeys are called: the voyage's word for a ship, the train's, the flight's, or the last when it isn't known.
+const char *byVehicle(
+    const QString &transportMode, const char *voyage, const char *train, const char *flight, const char *unknown);
+
 QString GetDateTime(const QVariant &moment); // "yyyy/MM/dd (hh:mm)", or ""
 int UserCount(const QString &list);
 

@@ -179,7 +179,7 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
     Transaction transaction;
     if (replaced.exists())
         step("DELETE_ERR", [&] {
-            for (const Table *table : Catalogue::instance().family("manifest"))
+            for (const Table *table : Catalogue::instance().family("M_CM"))
                 if (table->history)
                     deleteData(table->name, {{"UMR", umr}});
         });

@@ -162,9 +162,10 @@ const Table &Catalogue::table(const QString &name) const
 
 QList<const Table *> Catalogue::family(const QString &name) const
 {
+    const QString &family = table(name).family;
     QList<const Table *> members;
     for (const Table *table : m_order)
-        if (table->family == name)
+        if (table->family == family)
             members << table;
     return members;
 }

@@ -71,7 +71,7 @@ public:
     QPair<QString, QString> condition(const QString &name) const { return m_conditions.value(name.toUpper()); }
 
     const QList<const Table *> &tables() const { return m_order; } // parents before children, history tables included
-    QList<const Table *> family(const QString &name) const; // live tables only, header first
+    QList<const Table *> family(const QString &table) const; // all that hold rows of the same messages: live ones, header first
 
 private:
     Catalogue();

@@ -21,7 +21,7 @@ Where under(const Where &rows, const Space &space)
 // The header's column that the details are linked by.
 QString linkOf(const Table &header)
 {
-    for (const Table *table : Catalogue::instance().family(header.family))
+    for (const Table *table : Catalogue::instance().family(header.name))
         if (!table->parent.isEmpty())
             return table->columns.first().name;
     return header.key.first();
@@ -60,7 +60,7 @@ QList<MessagePart> partsOf(const Messages &messages, const Space &space)
             links << row.value(0);
 
     QList<MessagePart> parts {{&header, messages.which}}, history;
-    for (const Table *table : catalogue.family(header.family)) {
+    for (const Table *table : catalogue.family(header.name)) {
         const MessagePart part {table, Where().in(link, links)};
         if (table != &header && (table->history || !space.version))
             parts << part;
@@ -113,7 +113,7 @@ void duplicateMessage(
     const QString &header, const QVariant &key, const QVariant &newKey, const QHash<QString, QVariant> &parameters)
 {
     Transaction transaction;
-    for (const Table *table : Catalogue::instance().family(Catalogue::instance().table(header).family)) {
+    for (const Table *table : Catalogue::instance().family(header)) {
         const Column &link = table->columns.first();
         if (link.copy == "skip")
             continue;

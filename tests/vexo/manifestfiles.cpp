@@ -150,7 +150,7 @@ TEST_F(ManifestFilesTest, AnExportedManifestComesBackAsItWas)
         + "</UnderStorePermit>" + around(Element::Master, around(Element::Consign, item + item)) + "</Manifest>";
 
     const QString first = importText(xml), second = importText(manifestXml({first}));
-    for (const Table *table : Catalogue::instance().family("manifest")) {
+    for (const Table *table : Catalogue::instance().family("M_CM")) {
         const Rows before = selectRows(table->name, {{"UMR", first}}), after = selectRows(table->name, {{"UMR", second}});
         ASSERT_EQ(before.size(), after.size()) << qPrintable(table->name);
         for (int row = 0; row < before.size(); ++row)

@@ -151,7 +151,7 @@ protected:
     {
         const auto named = [&](const Fixture &one) { return one.tag == tag; };
         fixture = &*std::find_if(fixtures.begin(), fixtures.end(), named);
-        for (const Table *one : Catalogue::instance().family(messageType(fixture->type).family))
+        for (const Table *one : Catalogue::instance().family(messageType(fixture->type).table))
             deleteData(one->name, {});
         for (const auto &[name, fields] : fixture->rows)
             insert(name, fieldsOf(name, fields));

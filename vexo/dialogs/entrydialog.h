@@ -77,7 +77,6 @@ bool loadForwarders(const DialogContext &context);
 struct EditorTexts
 {
     const char *type;
-    const char *prefix; // of the tables
     const char *log; // ends the keys of log texts that name the message
     const char *ask; // begins the keys of questions before a deletion
     Texts texts; // of the type's editor

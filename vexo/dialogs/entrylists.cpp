@@ -106,15 +106,15 @@ const EntryListSpec &entryListSpec(EntryList list)
 const EditorTexts &editorTexts(const MessageKey &message)
 {
     static const EditorTexts types[] {
-        {"EMCM01", "M_", "2", "MSG_ADVDEL_", Texts("vexo_main.lng")},
-        {"EMMT01", "DELTA_", "1", "MSG_DEL_", Texts("vexo_mtcontainer.lng")},
+        {"EMCM01", "2", "MSG_ADVDEL_", Texts("vexo_main.lng")},
+        {"EMMT01", "1", "MSG_DEL_", Texts("vexo_mtcontainer.lng")},
     };
     return types[message.type == types[1].type];
 }
 
 QString DialogContext::table(const char *name) const
 {
-    return QString(editorTexts(message).prefix) + name;
+    return messageType(message.type).tableOf(name);
 }
 
 QWidget *DialogContext::markFinding(Form &form, const char *dialog) const
@@ -127,7 +127,7 @@ QWidget *DialogContext::markFinding(Form &form, const char *dialog) const
 
 QVariantList logWords(const MessageKey &message)
 {
-    if (QLatin1String(messageType(message.type).table) == QLatin1String("DELTA_CM"))
+    if (messageType(message.type).sharesTables())
         return {aVexo_common->GetEMMADetailsFromDataSet(selectRow("DELTA_CM", message.where()), true)};
     return {aVexo_common->GetMsgName(message.type, true), aVexo_common->GetRefKeyDesc(message.type, true), message.text()};
 }

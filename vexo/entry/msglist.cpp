@@ -15,10 +15,7 @@ Rows read(const MessageType &type, const char *order)
     QVariantList hidden;
     for (const QString &company : Host::instance().data->hiddenCompanies("VEXO"))
         hidden << company;
-    Where where {{"DELETED", 0}};
-    where.notIn(type.party, hidden);
-    if (QLatin1String(type.family) == QLatin1String("delta"))
-        where.is("MSG_ID", type.code);
+    Where where = type.rows().is("DELETED", 0).notIn(type.party, hidden);
     const bool manifests = QLatin1String(type.code) == QLatin1String("EMCM01");
     // Without declared types, dates stay texts until a cell shows them: most never do.
     return Connection::instance().read(selectSql(type.table, where, order, manifests ? manifestColumns : "*"), where.values());

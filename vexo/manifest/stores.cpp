@@ -70,7 +70,7 @@ StoreSections storeSections(const Row &manifest)
     if (manifest.text("STATEMENT") != "2")
         return sections;
     const QString mode = manifest.text("TXPRT_MODE");
-    const bool ship = mode == "1" || mode == "8";
+    const bool ship = isShip(mode);
     sections.held |= ship || mode == "4";
     sections.loaded |= ship && manifest.text("IO_BOUND") == "O";
     return sections;

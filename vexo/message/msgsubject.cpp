@@ -12,11 +12,6 @@ QString vessel(const Row &row)
     return row.text("VESSEL_NAME").isEmpty() ? QString() : texts("CAP_VN1", row.text("VESSEL_NAME"), row.text("CALL_SIGN"));
 }
 
-bool isByWater(const Row &row)
-{
-    return row.text("TXPRT_MODE") == "1" || row.text("TXPRT_MODE") == "8";
-}
-
 // "Arrival: ", or what the date's qualifier says about it.
 QString shipLabel(const Row &row, const QString &qualifier = {})
 {
@@ -34,15 +29,11 @@ QString shipLabel(const Row &row, const QString &qualifier = {})
 
 QStringList manifestLines(const Row &row)
 {
-    const QString mode = row.text("TXPRT_MODE").left(1);
-    QStringList lines {(isByWater(row)       ? texts("CAP_VOYAGE_NO")
-                               : mode == "2" ? texts("CAP_TRAIN_NO")
-                               : mode == "4" ? texts("CAP_FLIGHT_NO")
-                                             : texts("CAP_VECHICLE_NO"))
-        + row.text("MFT_REF_NO")};
+    const char *journey = byVehicle(row.text("TXPRT_MODE"), "CAP_VOYAGE_NO", "CAP_TRAIN_NO", "CAP_FLIGHT_NO", "CAP_VECHICLE_NO");
+    QStringList lines {texts(journey) + row.text("MFT_REF_NO")};
     if (!row.text("IO_BOUND").isEmpty())
         lines << shipLabel(row) + dateText(row.value("SHIP_DATE"));
-    if (isByWater(row))
+    if (isShip(row.text("TXPRT_MODE")))
         lines << vessel(row);
     return lines;
 }
@@ -59,7 +50,7 @@ QStringList queryLines(const Row &row)
         dates += "  " + shipLabel(row) + GetDateTime(row.value("SHIP_DATE"));
     QStringList lines {texts("CAP_QU_REF_NO", row.text("QUERY_REF_NO")),
         QStringLiteral("UMR : %1 (Ver. %2)").arg(row.text("UMR"), row.text("VERSION")), dates};
-    if (isByWater(row))
+    if (isShip(row.text("TXPRT_MODE")))
         lines << vessel(row);
     return lines;
 }
@@ -77,7 +68,7 @@ QStringList adviceLines(const Row &row)
     QStringList lines {texts("CAP_OMA_REF", row.text("OMA_REF")), texts("CAP_REPLY_DT", dateText(row.value("REPLY_DATE")))};
     if (!row.text("IO_BOUND").isEmpty())
         lines << shipLabel(row, row.text("DATE_QLFR")) + dateText(row.value("SHIP_DT")) + " " + clockText(row.value("SHIP_DT"));
-    if (isByWater(row))
+    if (isShip(row.text("TXPRT_MODE")))
         lines << vessel(row);
     return lines;
 }
@@ -149,7 +140,7 @@ QString manifestSubject(const Row &row)
 QString messageName(const QString &messageType, const Row &header, bool sysLang)
 {
     const MessageType &type = ::messageType(messageType);
-    if (QLatin1String(type.family) == QLatin1String("delta"))
+    if (type.sharesTables())
         return aVexo_common->GetEMMADetailsFromDataSet(header, sysLang);
     return QStringLiteral("%1 (%2 : %3)")
         .arg(aVexo_common->GetMsgName(messageType, sysLang), aVexo_common->GetRefKeyDesc(messageType, sysLang),
@@ -166,7 +157,7 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
     QString subject = listTitle(messageType);
     if (messageType == "EMCM01")
         subject = manifestSubject(header);
-    else if (messageType == "EMMT01" || messageType == "EMDL01")
+    else if (::messageType(messageType).sharesTables())
         subject += " UMR : " + header.text("UMR");
     else if (partnerOf(MessageKey::of(messageType, header)))
         subject = texts("CAP_DN_RV");
@@ -177,12 +168,11 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
 
 std::optional<MessageKey> partnerOf(const MessageKey &message)
 {
-    const QString other = message.type == "EMDN01" ? "EMRV01" : message.type == "EMRV01" ? "EMDN01" : "";
-    if (other.isEmpty())
+    const MessageKey partner {messageType(message.type).partner, message.values};
+    if (partner.type.isEmpty())
         return {};
-    const MessageKey partner {other, message.values};
     const QVariant reference = selectRow(messageType(message.type).table, message.where()).value("DN_REFNO");
-    if (countRows(messageType(other).table, partner.where().is("DN_REFNO", reference)) == 0)
+    if (countRows(messageType(partner.type).table, partner.where().is("DN_REFNO", reference)) == 0)
         return {};
     return partner;
 }

@@ -93,7 +93,7 @@ void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, 
             throw Error(spec.texts(QStringLiteral("MSG_CANT_DEL_") + spec.levels[size_t(level)].table + "3"));
 
     const Table &own = Catalogue::instance().table(message.table(spec.levels[size_t(level)].table));
-    QList<const Table *> tables = Catalogue::instance().family(messageType(message.type).family);
+    QList<const Table *> tables = Catalogue::instance().family(messageType(message.type).table);
     std::reverse(tables.begin(), tables.end()); // children go before their parents
     for (const Table *table : tables)
         if (table->key.mid(0, level + 2) == own.key)

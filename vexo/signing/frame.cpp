@@ -8,7 +8,6 @@
 struct Outgoing
 {
     const char *code;
-    const char *edifactType, *association; // "CUSCAR", "EMMA01"
     int signaturePart; // number of the map for the signature; 0: the message is translated in one go
     bool sequenceAlways; // a message sequence number of 0 is sent too
     void (*write)(Frame &);
@@ -19,12 +18,12 @@ namespace {
 const Texts texts("vexo_SignMsg.lng");
 
 constexpr Outgoing outgoing[] {
-    {"EMCM01", "CUSCAR", "EMCM01", 8, false, writeManifest},
-    {"EMMT01", "CUSCAR", "EMMA01", 7, true, writeManifest},
-    {"EMDL01", "CUSCAR", "EMMA01", 7, true, writeManifest},
-    {"EMQR01", "CUSCAR", "EMQR01", 0, false, writeQueryResponse},
-    {"EMDR01", "CUSCAR", "EMDR01", 0, false, writeAcknowledgement},
-    {"EMCI01", "CALINF", "EMCI01", 0, false, writeCarrierInformation},
+    {"EMCM01", 8, false, writeManifest},
+    {"EMMT01", 7, true, writeManifest},
+    {"EMDL01", 7, true, writeManifest},
+    {"EMQR01", 0, false, writeQueryResponse},
+    {"EMDR01", 0, false, writeAcknowledgement},
+    {"EMCI01", 0, false, writeCarrierInformation},
 };
 
 }
@@ -73,7 +72,7 @@ void Frame::open(const Row &header)
 
     step("ERR_GETSYNTAXLEVEL");
     const DataManager &data = *Host::instance().data;
-    const QString syntax = data.parameter("SYNTAX", m_type.association); // UNOA:4
+    const QString syntax = data.parameter("SYNTAX", messageType(m_type.code).association); // UNOA:4
     if (syntax.size() < 6)
         stop();
     m_syntax.charSet = syntax.at(3).toLatin1();
@@ -88,7 +87,7 @@ void Frame::open(const Row &header)
     lines.put("ICR", envelope.reference);
     if (!parts)
         lines.put("MSGREFNUM", "01");
-    lines.put("APRF", QString(m_type.edifactType) + m_type.association);
+    lines.put("APRF", QString(messageType(m_type.code).edifact) + messageType(m_type.code).association);
     lines.put("SQAID", (oVRA_SQAID + "-VEXO").left(35));
     lines.put("TESTIND", data.parameter("SYNTAX", "TESTIND").left(1));
     lines.put("ACKIND", "1");
@@ -100,11 +99,11 @@ void Frame::open(const Row &header)
         lines.put("MSGREFNUM", "1");
     else
         lines.setPrefix("1:"); // everything that follows belongs to the interchange's first message
-    lines.put("MSGTYPE", m_type.edifactType);
+    lines.put("MSGTYPE", messageType(m_type.code).edifact);
     lines.put("MTVER", "D");
     lines.put("MTREL", "99A");
     lines.put("CTRLAGT", "UN");
-    lines.put("ASSNCODE", m_type.association);
+    lines.put("ASSNCODE", messageType(m_type.code).association);
     if (Catalogue::instance().table(messageType(m_type.code).table).has("UMR"))
         lines.put("CAR", header.text("UMR"));
     if (m_type.sequenceAlways || m_interchange.sequence > 0)
@@ -159,7 +158,7 @@ void Frame::close()
 void Frame::translate(int part)
 {
     if (m_type.signaturePart)
-        translate(QStringLiteral("%1_%2").arg(m_type.association).arg(part));
+        translate(QStringLiteral("%1_%2").arg(messageType(m_type.code).association).arg(part));
 }
 
 void Frame::translate(const QString &map)

@@ -1,4 +1,5 @@
 #include "vexo/signing/manifest.h"
+#include "vexo_comm/vexo_common.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ Manifest::Manifest(Frame &frame)
 
 Rows Manifest::read(const char *table) const
 {
-    return selectRows(QString(m_full ? "M_" : "DELTA_") + table, m_frame.message.where());
+    return selectRows(messageType(m_frame.message.type).tableOf(table), m_frame.message.where());
 }
 
 // A bill marked as deleted is named, but nothing below it is.
@@ -210,7 +211,7 @@ void Manifest::transport()
     if (!m_full)
         m_lines.put("TRANSPORTQLFR", "20");
     m_lines.fields(m_header, {}, {{"MANIFESTRN", "MFT_REF_NO"}, {"TRANSPORTCODE", "TXPRT_MODE"}, {"TRANSPORTMODE", "IO_BOUND"}});
-    if (m_full && (m_mode == "1" || m_mode == "8"))
+    if (m_full && isShip(m_mode))
         m_lines.fields(m_header, {}, {{"VESSELTYPE", "VESSEL_TYPE", Lines::Filled}});
     const Vessel vessel = vesselOf(m_header, present(m_header, "VESSEL_NAME"));
     if (!vessel.codeList.isEmpty()) {

@@ -22,13 +22,13 @@ OutboxTexts manifestTexts(const MessageKey &, const Row &header)
         + textFor(header.text("STATEMENT"), {{"1", "STR_OB_SUBJ_STAT1"}, {"2", "STR_OB_SUBJ_STAT2"}})
         + texts.log("STR_OB_SUBJ_UMR", header.text("UMR"));
 
-    const QString voyage = textFor(
-        mode, {{"1", "STR_OB_DTL_VOYAGE"}, {"8", "STR_OB_DTL_VOYAGE"}, {"2", "STR_OB_DTL_TRAIN"}, {"4", "STR_OB_DTL_FLIGHT"}});
-    line.details = (voyage.isEmpty() ? texts.log("STR_OB_DTL_MAN_REF_NO") : voyage) + header.text("MFT_REF_NO") + "\n";
+    const char *journey =
+        byVehicle(mode, "STR_OB_DTL_VOYAGE", "STR_OB_DTL_TRAIN", "STR_OB_DTL_FLIGHT", "STR_OB_DTL_MAN_REF_NO");
+    line.details = texts.log(journey) + header.text("MFT_REF_NO") + "\n";
     if (!bound.isEmpty())
         line.details += textFor(bound, {{"I", "STR_OB_DTL_ARRIVAL"}, {"O", "STR_OB_DTL_DEPART"}})
             + header.toDateTime("SHIP_DATE").toString("yyyy/MM/dd") + "\n";
-    if (mode == "1" || mode == "8") {
+    if (isShip(mode)) {
         if (!header.text("VESSEL_ID").isEmpty())
             line.details += texts.log("STR_OB_DTL_VESSEL_ID") + header.text("VESSEL_ID");
         else if (!header.text("VESSEL_NAME").isEmpty())

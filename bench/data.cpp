@@ -24,7 +24,8 @@ int main(int argc, char **argv)
         },
         "loop over the query",
         [&] {
-            QSqlQuery query = db.run("SELECT * FROM M_CNSGNT WHERE UMR = ? ORDER BY UMR, MASTER_ID, CON_ID", {"A1"});
+            QSqlQuery query = bareQuery("SELECT * FROM M_CNSGNT WHERE UMR = ? ORDER BY UMR, MASTER_ID, CON_ID");
+            execute(query, {"A1"});
             const int width = Catalogue::instance().table("M_CNSGNT").columns.size();
             while (query.next())
                 for (int i = 0; i < width; ++i)
@@ -39,9 +40,9 @@ int main(int argc, char **argv)
         [&] {
             ++round;
             Transaction transaction;
-            QSqlQuery query = db.prepare("UPDATE M_CNSGNT SET CON_WGT = ? WHERE UMR = ? AND MASTER_ID = ? AND CON_ID = ?");
+            QSqlQuery query = bareQuery("UPDATE M_CNSGNT SET CON_WGT = ? WHERE UMR = ? AND MASTER_ID = ? AND CON_ID = ?");
             for (int i = 0; i < 10000; ++i)
-                Connection::execute(query, {round * 100 + i, "A1", i / 100 + 1, i % 100 + 1});
+                execute(query, {round * 100 + i, "A1", i / 100 + 1, i % 100 + 1});
             transaction.commit();
         },
         3,

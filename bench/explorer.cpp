@@ -35,11 +35,12 @@ int main(int argc, char **argv)
         },
         "loop over its query",
         [] {
-            QSqlQuery query = Connection::instance().run(
+            QSqlQuery query = bareQuery(
                 "SELECT CR_NAME, SID, IO_BOUND, IMPORT, DUPLICATE, MODIFIEDUID, MODIFIEDDT, "
                 "TOTALLOCK, LOCK_USR, MFT_REF_NO, SHIP_DATE, STATEMENT, STATUS, UMR, CALL_SIGN, VESSEL_ID, VESSEL_NAME, "
                 "MSG_FUNC, "
                 "TXPRT_MODE, DECLARE_CODE, SEQUENCE, DUP_UMR FROM M_CM WHERE DELETED = 0 ORDER BY UMR DESC");
+            execute(query);
             while (query.next())
                 for (int i = 0; i < 22; ++i)
                     query.value(i);

@@ -63,6 +63,24 @@ private:
     QTemporaryDir m_folder;
 };
 
+// What the program's own ways are compared with.
+inline QSqlQuery bareQuery(const QString &sql)
+{
+    QSqlQuery query(QSqlDatabase::database("ovra"));
+    query.setForwardOnly(true);
+    if (!query.prepare(sql))
+        qFatal("%s", qPrintable(sql));
+    return query;
+}
+
+inline void execute(QSqlQuery &query, const QVariantList &values = {})
+{
+    for (int i = 0; i < values.size(); ++i)
+        query.bindValue(i, boundValue(values.at(i)));
+    if (!query.exec())
+        qFatal("%s", qPrintable(query.lastQuery()));
+}
+
 // A host that allows everything and counts how often it was asked.
 class BenchHost : public DataManager
 {
@@ -73,7 +91,7 @@ public:
     QString userId() const override { return "U1"; }
     bool login(const QString &, const QString &, bool) override { return true; }
     void setUserLanguage(const QString &, const QString &) override { }
-    bool generalAccessAllowed(int) const override { return true; }
+    bool generalAccessAllowed(GeneralRight) const override { return true; }
     QStringList hiddenCompanies(const QString &) const override { return {}; }
     QString parameter(const QString &, const QString &) const override { return {}; }
     void setParameter(const QString &, const QString &, const QString &) override { }

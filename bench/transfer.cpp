@@ -126,10 +126,10 @@ int main(int argc, char **argv)
             const QString umr = "X" + QString::number(++round);
             Transaction transaction;
             for (Stored &table : stored) {
-                QSqlQuery query = Connection::instance().prepare(table.sql);
+                QSqlQuery query = bareQuery(table.sql);
                 for (QVariantList &row : table.rows) {
                     row[0] = umr;
-                    Connection::execute(query, row);
+                    execute(query, row);
                 }
             }
             transaction.commit();

@@ -141,8 +141,10 @@ std::optional<Connection::Server> serverSettings(const QString &file)
     const int port = value("Port", "5432").toInt(&isNumber);
     if (!isNumber || port < 1 || port > 65535)
         throw Error(QStringLiteral("%1: the port must be a number from 1 to 65535.").arg(file));
-    return Connection::Server {
-        value("IP address", "127.0.0.1"), port, value("User", ""), value("Password", ""), value("Database", "ovra")};
+    const QString certificate = value("Certificate", "");
+    return Connection::Server {value("IP address", "127.0.0.1"), port, value("User", ""), value("Password", ""),
+        value("Database", "ovra"), certificate.isEmpty() ? certificate : QFileInfo(file).dir().absoluteFilePath(certificate),
+        !sameText(value("TLS", "yes"), "no")};
 }
 
 void protectServerSettings(const QString &file)

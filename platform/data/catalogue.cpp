@@ -28,6 +28,10 @@ QList<Column> columnsOf(const QStringList &words)
             column.copy = word.mid(5);
         else if (word.startsWith("next="))
             column.counter = word.mid(5);
+        else if (word == "index")
+            column.index = Column::LookUp;
+        else if (word == "search")
+            column.index = Column::Search;
         else
             throw Error("tables.txt: unknown word in " + words.join(' '));
     }
@@ -54,6 +58,8 @@ Table historyOf(const Table &table)
     Column version {.name = "VERSION", .type = Type::Integer, .key = true, .required = true};
     history.columns.removeIf([](const Column &column) { return column.name == "VERSION"; });
     history.columns.insert(1, version);
+    for (Column &column : history.columns)
+        column.index = Column::None;
     if (history.columns.first().type == Type::Identity)
         history.columns.first().type = Type::Integer;
     return history;
@@ -131,6 +137,7 @@ void Catalogue::read(const QString &text)
                 for (Column column : named(words.value(at + 1))->columns) {
                     if (column.name == "UMR")
                         column = {.name = "ID", .type = Type::Integer, .key = column.key, .required = column.key};
+                    column.index = Column::None;
                     if (!without.contains(column.name))
                         table.columns << column;
                 }

@@ -37,6 +37,7 @@ struct Column
     QVariant fallback; // default in the database
     QString copy; // what a duplicated message gets: "" the value itself, "null", a constant, ":parameter"
     QString counter; // integer key parts: the parent's column with the next free number
+    enum { None, LookUp, Search } index = None;
 };
 
 struct Table

@@ -1,5 +1,8 @@
 #include "platform/data/connection.h"
 
+#include <QRegularExpression>
+#include <QSqlError>
+
 Connection &Connection::instance()
 {
     static Connection connection;
@@ -33,7 +36,7 @@ void Connection::open()
 {
     if (!m_database.open()) {
         const QSqlError error = m_database.lastError();
-        close();
+        hangUp();
         fail(error);
     }
 }
@@ -41,38 +44,57 @@ void Connection::open()
 void Connection::openFile(const QString &path)
 {
     close();
-    m_server = false;
     m_database = QSqlDatabase::addDatabase("QSQLITE", "ovra");
     m_database.setDatabaseName(path);
     m_database.setConnectOptions("QSQLITE_BUSY_TIMEOUT=10000");
     open();
-    for (const char *pragma : {"journal_mode = WAL", "synchronous = NORMAL", "foreign_keys = OFF"})
+    // What a commit reported as saved outlives a power failure.
+    for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = OFF"})
         run(QStringLiteral("PRAGMA ") + pragma);
+}
+
+// Nobody waits long for a machine that has vanished, whether it is the server or a workstation that holds locks there.
+static const QString patience = "connect_timeout=10;keepalives_idle=30;keepalives_interval=5;keepalives_count=4;"
+                                "tcp_user_timeout=20000;options='-c client_min_messages=warning"
+                                " -c idle_in_transaction_session_timeout=30s -c tcp_user_timeout=20s"
+                                " -c tcp_keepalives_idle=30 -c tcp_keepalives_interval=5 -c tcp_keepalives_count=4'";
+
+// The password goes in the clear to nobody else's machine.
+static QString security(const Connection::Server &server)
+{
+    if (!server.certificate.isEmpty())
+        return "sslmode=verify-full;sslrootcert='" + QString(server.certificate).replace('\\', "\\\\").replace('\'', "\\'") + "'";
+    static const QRegularExpression thisMachine("^(localhost|127\\..*|::1|/.*|)$");
+    const bool here = thisMachine.match(server.host).hasMatch();
+    return server.encrypted && !here ? "sslmode=require" : "sslmode=prefer";
 }
 
 void Connection::openServer(const Server &server)
 {
     close();
-    m_server = true;
     m_database = QSqlDatabase::addDatabase("QPSQL", "ovra");
     m_database.setHostName(server.host);
     m_database.setPort(server.port);
     m_database.setUserName(server.user);
     m_database.setPassword(server.password);
     m_database.setDatabaseName(server.database);
-    m_database.setConnectOptions("application_name=ovra;connect_timeout=10");
+    m_database.setConnectOptions("application_name=ovra;" + security(server) + ";" + patience);
     open();
-    run("SET client_min_messages = warning");
+    m_server = server;
 }
 
-// True when the connection had ended and is there again.
-bool Connection::reconnect(const QSqlError &error)
+// True when the connection is there again.
+bool Connection::reconnect()
 {
-    const bool ended = !isOpen() || error.nativeErrorCode().startsWith("57P"); // the server says so before it hangs up
-    if (!m_server || m_depth > 0 || !m_database.isValid() || !ended)
+    if (!m_server || m_depth > 0)
         return false;
-    m_database.close();
-    return m_database.open() && QSqlQuery(m_database).exec("SET client_min_messages = warning");
+    const Server server = *m_server;
+    try {
+        openServer(server);
+    } catch (const Error &) {
+        m_server = server; // the next statement tries again
+    }
+    return isOpen();
 }
 
 void Connection::requireOpen()
@@ -85,60 +107,67 @@ void Connection::requireOpen()
 
 void Connection::close()
 {
+    hangUp();
+    m_server.reset();
     m_depth = 0;
     m_commitHooks.clear();
     m_rollbackHooks.clear();
-    if (!m_database.isValid())
-        return;
-    m_database.close();
-    m_database = {};
-    QSqlDatabase::removeDatabase("ovra");
 }
 
-QSqlQuery Connection::prepare(const QString &sql)
+void Connection::hangUp()
 {
-    requireOpen();
-    QSqlQuery query(m_database);
-    ++m_statements;
-    query.setForwardOnly(true);
-    if (query.prepare(sql))
-        return query;
-    if (reconnect(query.lastError()))
-        return prepare(sql);
-    fail(query.lastError(), sql);
-}
-
-void Connection::execute(QSqlQuery &query, const QVariantList &values)
-{
-    for (int i = 0; i < values.size(); ++i)
-        query.bindValue(i, boundValue(values.at(i)));
-    if (!query.exec())
-        fail(query.lastError(), query.lastQuery());
-}
-
-QSqlQuery Connection::run(const QString &sql, const QVariantList &values)
-{
-    if (!values.isEmpty()) {
-        QSqlQuery query = prepare(sql);
-        execute(query, values);
-        return query;
+    if (m_database.isValid()) {
+        m_database.close();
+        m_database = {};
+        QSqlDatabase::removeDatabase("ovra");
     }
+    m_kept.clear(); // after the driver is gone, or each would take leave of the server
+}
+
+QSqlQuery &Connection::execute(const QString &sql, const QVariantList &values)
+{
     requireOpen();
-    QSqlQuery query(m_database);
     ++m_statements;
-    query.setForwardOnly(true);
-    if (query.exec(sql))
-        return query;
-    // Only what changes nothing may be tried twice.
-    if ((sql.startsWith("SELECT") || sql.startsWith("BEGIN")) && reconnect(query.lastError()))
-        return run(sql);
-    fail(query.lastError(), sql);
+    QSqlQuery *query = m_kept.object(sql);
+    const bool known = query;
+    bool understood = true;
+    if (!known) {
+        query = new QSqlQuery(m_database);
+        query->setForwardOnly(true);
+        understood = values.isEmpty() || query->prepare(sql);
+        m_kept.insert(sql, query);
+    }
+    for (int i = 0; i < values.size(); ++i)
+        query->bindValue(i, boundValue(values.at(i)));
+    if (understood && (values.isEmpty() ? query->exec(sql) : query->exec()))
+        return *query;
+
+    const QSqlError error = query->lastError();
+    const bool outdated = known && error.nativeErrorCode() == "0A000"; // somebody has added a column since
+    if (outdated || !understood)
+        m_kept.remove(sql);
+    const bool refused = error.nativeErrorCode().startsWith("57P"); // the server says so before it hangs up
+    // Only what can't have changed anything may be tried twice.
+    const bool harmless = !understood || refused || sql.startsWith("SELECT") || sql.startsWith("BEGIN");
+    if ((outdated && m_depth == 0) || ((refused || !isOpen()) && harmless && reconnect()))
+        return execute(sql, values);
+    fail(error, sql);
+}
+
+int Connection::run(const QString &sql, const QVariantList &values)
+{
+    QSqlQuery &query = execute(sql, values);
+    const int changed = query.numRowsAffected();
+    query.finish();
+    return changed;
 }
 
 Rows Connection::read(const QString &sql, const QVariantList &values, const QStringList &tables)
 {
-    QSqlQuery query = run(sql, values);
-    return Rows(query, tables);
+    QSqlQuery &query = execute(sql, values);
+    const Rows rows(query, tables);
+    query.finish();
+    return rows;
 }
 
 Transaction::Transaction(Connection &connection) : m_connection(connection), m_depth(connection.m_depth + 1)

@@ -4,10 +4,11 @@
 #include "platform/data/error.h"
 #include "platform/data/rows.h"
 
+#include <QCache>
 #include <QSqlDatabase>
-#include <QSqlError>
 #include <QSqlQuery>
 #include <functional>
+#include <optional>
 
 class Connection
 {
@@ -19,19 +20,19 @@ public:
         QString host;
         int port = 5432;
         QString user, password, database;
+        QString certificate; // a file: the server must prove that it is the one whose certificate this authority signed
+        bool encrypted = true; // to any other machine than this one
     };
     void openFile(const QString &path); // SQLite
     void openServer(const Server &server); // PostgreSQL
     void close();
     bool isOpen() const { return m_database.isOpen(); }
-    bool isServer() const { return m_server; }
+    bool isServer() const { return m_server.has_value(); }
 
-    // Runs one statement with its values bound to the "?"; throws Error with the driver's text. Outside a transaction, a
-    // server that was away is connected to anew: what a user has typed meanwhile can still be saved.
-    QSqlQuery run(const QString &sql, const QVariantList &values = {});
-    QSqlQuery prepare(const QString &sql);
-    static void execute(QSqlQuery &query, const QVariantList &values);
-
+    // Runs one statement with its values bound to the "?" and returns the number of rows that it changed; throws Error with
+    // the driver's text. A statement is prepared once and kept, so that a loop costs one trip to the server for each turn.
+    // Outside a transaction, a server that was away is connected to anew: what a user has typed meanwhile can still be saved.
+    int run(const QString &sql, const QVariantList &values = {});
     // Reads a query whole. Columns get their declared types from the tables named, else from the driver.
     Rows read(const QString &sql, const QVariantList &values = {}, const QStringList &tables = {});
 
@@ -40,10 +41,13 @@ public:
 private:
     friend class Transaction;
     void open();
-    bool reconnect(const QSqlError &error = {});
+    void hangUp();
+    bool reconnect();
     void requireOpen();
+    QSqlQuery &execute(const QString &sql, const QVariantList &values);
     QSqlDatabase m_database;
-    bool m_server = false;
+    QCache<QString, QSqlQuery> m_kept {500};
+    std::optional<Server> m_server;
     int m_depth = 0, m_statements = 0;
     struct Hook
     {

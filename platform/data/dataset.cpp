@@ -453,23 +453,21 @@ void DataSet::write(QList<Record> &undo)
         keyFields << indexOf(column);
 
     const qint64 place = bookmark();
-    QSqlQuery removal;
+    const QString removal = "DELETE FROM " + m_table->name + " WHERE " + m_table->key.join(" = ? AND ") + " = ?";
     for (const Record &record : std::as_const(m_records)) {
         if (record.pending != Pending::Removed)
             continue;
-        if (undo.isEmpty())
-            removal = db.prepare("DELETE FROM " + m_table->name + " WHERE " + m_table->key.join(" = ? AND ") + " = ?");
         undo << record;
         QVariantList key;
         for (const int i : keyFields)
             key << record.original.at(i);
-        Connection::execute(removal, key);
+        db.run(removal, key);
     }
     if (!undo.isEmpty())
         m_records.removeIf([](const Record &record) { return record.pending == Pending::Removed; });
 
     // Only changed columns are written and compared: what others changed beside them stays.
-    QHash<QList<int>, QSqlQuery> updates;
+    QHash<QList<int>, QString> updates;
     for (Record &record : m_records) {
         if (record.pending != Pending::Updated)
             continue;
@@ -481,7 +479,7 @@ void DataSet::write(QList<Record> &undo)
         if (!changed.isEmpty()) {
             auto update = updates.find(changed);
             if (update == updates.end())
-                update = updates.insert(changed, db.prepare(updateSql(changed)));
+                update = updates.insert(changed, updateSql(changed));
             QVariantList values;
             for (const int i : changed) {
                 const Column &column = m_table->columns.at(m_baseColumn.at(i));
@@ -491,8 +489,7 @@ void DataSet::write(QList<Record> &undo)
                 values << record.original.at(i);
             for (const int i : changed)
                 values << record.original.at(i);
-            Connection::execute(*update, values);
-            if (update->numRowsAffected() != 1)
+            if (db.run(*update, values) != 1)
                 throw Error("Someone else has changed or deleted this record meanwhile. Undo your changes to see what it holds.");
         }
         record.original = record.values;

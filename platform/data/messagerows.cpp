@@ -98,7 +98,7 @@ int deleteMessages(const Messages &messages, const Space &space)
     const QList<MessagePart> parts = partsOf(messages, space);
     const Where headers = under(parts.first().rows, space);
     const QString header = located(*parts.first().table, space), link = linkOf(*parts.first().table);
-    const int deleted = db().run("DELETE FROM " + header + headers.clause(), headers.values()).numRowsAffected();
+    const int deleted = db().run("DELETE FROM " + header + headers.clause(), headers.values());
     for (const auto &[table, rows] : parts.mid(1)) {
         const Where linked = under(rows, space);
         const Where left =

@@ -102,8 +102,10 @@ Where &Where::compare(const QString &column, const char *operation, const QVaria
 
 Where &Where::like(const QString &column, const QString &pattern)
 {
-    // The server's indexes of parts of a text are made of plain text, and numbers have to be told to be one.
-    return raw(checked(column) + (db().isServer() ? "::text ILIKE" : " LIKE") + " ? ESCAPE '\\'", {pattern});
+    // Each database has its own way to an index; a number or a date is searched as text.
+    return raw(QString(db().isServer() ? "CAST(%1 AS TEXT) ILIKE ? ESCAPE '\\'" : "%1 IS NOT NULL AND %1 LIKE ? ESCAPE '\\'")
+                   .arg(checked(column)),
+        {pattern});
 }
 
 Where &Where::in(const QString &column, const QVariantList &values)
@@ -137,9 +139,10 @@ Where &Where::all(const Where &others)
 QString selectSql(const QString &table, const Where &where, const QString &order, const QString &columns)
 {
     const Table &base = Catalogue::instance().table(table);
-    QStringList names;
-    for (const QString &column : columns.split(','))
-        names << checked(column.trimmed());
+    // By name even when all are wanted: a colleague's newer program may add columns while this one runs.
+    QStringList names = columns == "*" ? base.names() : columns.split(',');
+    for (QString &name : names)
+        name = checked(name.trimmed());
     const QString sorting = orderOf(order.isEmpty() ? base.key.join(',') : order);
     return "SELECT " + names.join(", ") + " FROM " + base.name + conditioned(table, where).clause()
         + (sorting.isEmpty() ? QString() : " ORDER BY " + sorting);
@@ -185,9 +188,7 @@ QVariant insertData(const QString &table, const Fields &fields)
         db().run(sql, values);
         return {};
     }
-    QSqlQuery query = db().run(sql + " RETURNING " + identity->name, values);
-    query.next();
-    return query.value(0).toLongLong();
+    return db().read(sql + " RETURNING " + identity->name, values).first().value(0).toLongLong();
 }
 
 int updateData(const QString &table, const Fields &fields, const Where &where)
@@ -201,15 +202,13 @@ int updateData(const QString &table, const Fields &fields, const Where &where)
         settings << column.name + " = ?";
         values << stored(column, value);
     }
-    return db()
-        .run("UPDATE " + base.name + " SET " + settings.join(", ") + full.clause(), values + full.values())
-        .numRowsAffected();
+    return db().run("UPDATE " + base.name + " SET " + settings.join(", ") + full.clause(), values + full.values());
 }
 
 int deleteData(const QString &table, const Where &where)
 {
     const Where full = conditioned(table, where);
-    return db().run("DELETE FROM " + Catalogue::instance().table(table).name + full.clause(), full.values()).numRowsAffected();
+    return db().run("DELETE FROM " + Catalogue::instance().table(table).name + full.clause(), full.values());
 }
 
 void insertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
@@ -222,24 +221,19 @@ void insertRows(const QString &table, const QStringList &columns, const QList<QV
     const QString tuple = "(" + marks(columns.size()) + ")";
     // Hundreds of rows a statement, within the number of values that a database takes in one.
     const qsizetype most = qBound(1, 30000 / qMax(1, int(columns.size())), 200);
-    QSqlQuery query;
-    qsizetype prepared = 0;
     Transaction transaction;
     for (qsizetype from = 0; from < rows.size(); from += most) {
         const qsizetype count = qMin(most, rows.size() - from);
-        if (count != prepared) {
-            query = db().prepare(head + QStringList(count, tuple).join(", "));
-            prepared = count;
-        }
-        int place = 0;
+        QVariantList values;
+        values.reserve(count * columns.size());
         for (qsizetype row = from; row < from + count; ++row) {
             const QVariantList &cells = rows.at(row);
             for (qsizetype i = 0; i < columns.size(); ++i) {
                 const QVariant value = i < cells.size() ? stored(*targets.at(i), cells.at(i)) : stored(*targets.at(i), {});
-                query.bindValue(place++, boundValue(value.isNull() && targets.at(i)->required ? targets.at(i)->fallback : value));
+                values << (value.isNull() && targets.at(i)->required ? targets.at(i)->fallback : value);
             }
         }
-        Connection::execute(query, {});
+        db().run(head + QStringList(count, tuple).join(", "), values);
     }
     transaction.commit();
 }
@@ -253,10 +247,11 @@ int nextNumber(const QString &table, const Where &where, const QString &column, 
         ? QStringLiteral("CASE WHEN COALESCE(%1, 1) < 1 OR %1 > %2 THEN 1 ELSE COALESCE(%1, 1) END").arg(name).arg(last)
         : QStringLiteral("CASE WHEN COALESCE(%1, 1) < 1 THEN 1 ELSE COALESCE(%1, 1) END").arg(name);
     const QString next = last ? QStringLiteral("CASE WHEN %1 = %2 THEN 1 ELSE %1 + 1 END").arg(taken).arg(last) : taken + " + 1";
-    QSqlQuery query =
-        db().run("UPDATE " + base.name + " SET " + name + " = " + next + where.clause() + " RETURNING " + name, where.values());
-    if (!query.next())
+    const Row taking =
+        db().read("UPDATE " + base.name + " SET " + name + " = " + next + where.clause() + " RETURNING " + name, where.values())
+            .first();
+    if (!taking.exists())
         throw Error(QStringLiteral("Table %1 has no row to take a number from.").arg(base.name));
-    const int after = query.value(0).toInt();
+    const int after = taking.toInt(column);
     return after == 1 && last ? last : after - 1;
 }

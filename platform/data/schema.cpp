@@ -48,6 +48,19 @@ void createTable(Connection &connection, const Table &table)
     connection.run("CREATE TABLE " + table.name + " (" + parts.join(", ") + ")");
 }
 
+void createIndexes(Connection &connection, const Table &table)
+{
+    for (const Column &column : table.columns) {
+        if (column.index == Column::None)
+            continue;
+        QString what = "(" + column.name + ")";
+        if (column.index == Column::Search) // any part of a text, or on SQLite its beginning
+            what = connection.isServer() ? "USING gin (CAST(" + column.name + " AS TEXT) gin_trgm_ops)"
+                                         : what + " WHERE " + column.name + " IS NOT NULL";
+        connection.run("CREATE INDEX IF NOT EXISTS " + table.name + "_BY_" + column.name + " ON " + table.name + " " + what);
+    }
+}
+
 }
 
 int createSchema(Connection &connection)
@@ -57,6 +70,7 @@ int createSchema(Connection &connection)
     if (connection.isServer()) {
         connection.run("SELECT pg_advisory_xact_lock(1)"); // another workstation may be at it
         connection.run("CREATE EXTENSION IF NOT EXISTS citext");
+        connection.run("CREATE EXTENSION IF NOT EXISTS pg_trgm");
     }
     const Rows existing = connection.read(connection.isServer()
             ? "SELECT table_name AS T, column_name AS C FROM information_schema.columns WHERE table_schema = current_schema()"
@@ -77,6 +91,8 @@ int createSchema(Connection &connection)
                 ++added;
             }
     }
+    for (const Table *table : Catalogue::instance().tables())
+        createIndexes(connection, *table);
     transaction.commit();
     return added;
 }

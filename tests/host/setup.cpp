@@ -168,9 +168,12 @@ TEST_F(Installation, TheServerFileKeepsItsPasswordEncrypted)
     ASSERT_TRUE(server);
     EXPECT_EQ(server->host + server->user + server->password + server->database, "10.1.2.3ovrap=w dmanifests");
     EXPECT_EQ(server->port, 5433);
+    EXPECT_TRUE(server->encrypted);
 
-    write(file, "[DB]\nIP address=db\n");
+    write(file, "[DB]\nIP address=db\nCertificate=authority.pem\nTLS=No\n");
     EXPECT_EQ(serverSettings(file)->port, 5432);
+    EXPECT_EQ(serverSettings(file)->certificate, folder.filePath("authority.pem"));
+    EXPECT_FALSE(serverSettings(file)->encrypted);
     write(file, "[DB]\nPort=many\n");
     EXPECT_THROW(serverSettings(file), Error);
 }

@@ -46,6 +46,7 @@ TEST_F(DataTest, FindsTextsWithoutRegardToCaseAndOnlyTheStarIsAWildcard)
     EXPECT_EQ(found("X_B"), "3");
     EXPECT_EQ(found("A_1"), "");
     EXPECT_EQ(found("O'*"), "");
+    EXPECT_EQ(selectRows("M_CM", Where().like("SHIP_DATE", "2026-03%")).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", {{"MASTER_REF", "AB12"}}).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", Where {{"CONSOLIDATION", ""}}).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", {}, "MASTER_REF DESC").first().text("MASTER_ID"), "3");
@@ -176,6 +177,18 @@ TEST_F(DataTest, WhatWasTypedOutlivesALostServer)
     EXPECT_TRUE(selectRow("M_CM", {{"UMR", "U"}}).isNull("CR_NAME"));
 }
 
+TEST_F(DataTest, NoPasswordGoesInTheClearToAnotherMachine)
+{
+    if (!db.isServer())
+        GTEST_SKIP();
+    // The server of the tests knows no encryption. By this address it is found, but not as this machine's own.
+    const int port = qEnvironmentVariable("OVRA_TEST_SERVER").section(':', 1).toInt();
+    Connection::Server server {"0.0.0.0", port, "postgres", "secret", "postgres"};
+    EXPECT_THROW(db.openServer(server), Error);
+    server.encrypted = false;
+    EXPECT_NO_THROW(db.openServer(server));
+}
+
 TEST_F(DataTest, AMessageIsCopiedToHistoryAndDuplicated)
 {
     insertData("M_REF", {{"UMR", "A1"}, {"REF_NO", "Q1"}});
@@ -211,6 +224,24 @@ TEST_F(DataTest, TheSchemaGrowsAndKeepsWhatIsThere)
     db.run("DROP TABLE M_ACK");
     EXPECT_EQ(createSchema(db), 2);
     EXPECT_EQ(selectRow("M_CM", {{"UMR", "A1"}}).text("LOCK_USR"), "");
+    elsewhere("ALTER TABLE M_CM ADD COLUMN NEWER INTEGER"); // a colleague's newer program
+    EXPECT_EQ(selectRow("M_CM", {{"UMR", "A1"}}).text("UMR"), "A1");
+}
+
+TEST_F(DataTest, SearchesAndLookUpsGoThroughTheirIndexes)
+{
+    if (db.isServer())
+        db.run("SET enable_seqscan = off"); // or it reads so small a table whole
+    const auto plan = [this](const char *table, const Where &where) {
+        QString sql = selectSql(table, where, {}), text;
+        for (const QVariant &value : where.values())
+            sql.replace(sql.indexOf('?'), 1, "'" + value.toString() + "'");
+        for (const Row row : db.read((db.isServer() ? "EXPLAIN " : "EXPLAIN QUERY PLAN ") + sql))
+            text += row.text(db.isServer() ? 0 : 3) + "\n";
+        return text.toUpper().toStdString();
+    };
+    EXPECT_THAT(plan("MSG_LOG", {{"UXR", "A1"}}), testing::HasSubstr("MSG_LOG_BY_UXR"));
+    EXPECT_THAT(plan("M_CNSGNT", Where().like("HSE_REF3", "HOUSE%")), testing::HasSubstr("M_CNSGNT_BY_HSE_REF3"));
 }
 
 }

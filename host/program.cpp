@@ -302,7 +302,7 @@ int runProgram(int argc, char **argv)
         openDataFolder(folder, name == "setup");
         return name.isEmpty() ? runWindows(demo) : command->run(folder, demo, arguments);
     } catch (const Error &error) {
-        std::cerr << "ovra: " << error.what() << "\n";
+        std::cerr << "ovra: " << qPrintable(error.text()) << "\n";
         if (!onTerminal)
             MessageDlgC(error.text(), mtError);
         return 1;

@@ -1,6 +1,7 @@
 #include "vexo/entry/vexo_Options.h"
 #include "commkit/captions.h"
 #include "commkit/checklist.h"
+#include "commkit/coderows.h"
 #include "commkit/fieldrules.h"
 #include "commkit/filedialog.h"
 #include "commkit/modulepage.h"
@@ -65,7 +66,7 @@ public:
 
     void open(const QString &) override
     {
-        m_ports = selectRows("PORT", Where({{"LANG_ID", gsUserLang}}).isNot("PORT", ""), "PORT");
+        m_ports = codeRows("PORT", Where().isNot("PORT", ""), "PORT");
         QStringList lines;
         m_stored.clear();
         for (const Row port : m_ports) {

@@ -1,0 +1,396 @@
+#include "vexo/manifest/vexo_batch_update.h"
+#include "commkit/buttons.h"
+#include "commkit/captions.h"
+#include "commkit/CustDialogs.h"
+#include "commkit/Popup.h"
+#include "commkit/searchbox.h"
+#include "platform/ui/binding.h"
+#include "platform/ui/icons.h"
+#include "vexo/manifest/documents.h"
+#include "vexo_comm/action.h"
+
+#include <QDialogButtonBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSet>
+#include <QStyledItemDelegate>
+#include <QTableView>
+#include <QVBoxLayout>
+
+namespace {
+
+const Texts texts("vexo_batch_update.lng");
+const Texts changeTexts("vexo_change_licence.lng");
+
+constexpr int numberLength = 20; // of a document's number
+
+// Columns before and behind those of the documents.
+struct ItemColumn
+{
+    const char *column, *title;
+    int share;
+};
+constexpr ItemColumn before[] = {{"MASTER_REF", "CAP_COL_MAS_NO", 12}, {"HSE_REF1", "CAP_COL_HSE_REF_1", 12},
+    {"CNOR_NAME", "CAP_COL_CNSNR_NAME", 18}, {"GOOD_DESC", "CAP_COL_GD_DESC", 26}};
+constexpr ItemColumn behind[] = {{"HSE_REF2", "CAP_COL_HSE_REF_2", 12}, {"HSE_REF3", "CAP_COL_HSE_REF_3", 12},
+    {"HSE_REF4", "CAP_COL_HSE_REF_4", 12}, {"HSE_REF5", "CAP_COL_HSE_REF_5", 12}};
+constexpr int documentShare = 14;
+
+constexpr Criterion criteria[] = {
+    {"edtMasterNo", "CAP_COL_MAS_NO", "M_MASTER.MASTER_REF", Find::Loose},
+    {"edtHouseNo", "CAP_HOUSE_NO", "M_CNSGNT.HSE_REF1,M_CNSGNT.HSE_REF2,M_CNSGNT.HSE_REF3,M_CNSGNT.HSE_REF4,M_CNSGNT.HSE_REF5",
+        Find::Loose},
+    {"edtGoodsDesc", "CAP_COL_GD_DESC", "M_CARGO.GOOD_DESC", Find::Loose},
+    {"edtConsignor", "CAP_COL_CNSNR_NAME", "M_CNSGNT.CNOR_NAME", Find::Loose},
+    {"edtLicenceNo", "CAP_LICENCE_NO", "", Find::Loose},
+};
+
+// The items found, their first documents and what else tells them apart. Only the documents can be typed into.
+class DocumentTable : public QAbstractTableModel
+{
+public:
+    DocumentTable(int shown, QObject *parent) : QAbstractTableModel(parent), m_shown(shown) { }
+
+    void read(const QString &umr, const Where &search)
+    {
+        beginResetModel();
+        m_documents.emplace(umr);
+        m_rows = Connection::instance().read(
+            "SELECT M_CARGO.MASTER_ID, M_CARGO.CON_ID, M_CARGO.CARGO_ID, MASTER_REF, HSE_REF1, HSE_REF2, HSE_REF3, HSE_REF4,"
+            " HSE_REF5, CNOR_NAME, GOOD_DESC FROM M_CARGO"
+            " JOIN M_CNSGNT ON M_CNSGNT.UMR = M_CARGO.UMR AND M_CNSGNT.MASTER_ID = M_CARGO.MASTER_ID"
+            " AND M_CNSGNT.CON_ID = M_CARGO.CON_ID"
+            " JOIN M_MASTER ON M_MASTER.UMR = M_CARGO.UMR AND M_MASTER.MASTER_ID = M_CARGO.MASTER_ID"
+                + search.clause() + " ORDER BY M_CARGO.MASTER_ID, M_CARGO.CON_ID, M_CARGO.CARGO_ID",
+            search.values(), {"M_CARGO", "M_CNSGNT", "M_MASTER"});
+        m_items.clear();
+        for (const Row row : m_rows)
+            m_items << m_documents->find(row.toInt("MASTER_ID"), row.toInt("CON_ID"), row.toInt("CARGO_ID"));
+        endResetModel();
+    }
+
+    const CargoDocuments &documents() const { return *m_documents; }
+    bool isChanged() const { return m_documents && m_documents->isChanged(); }
+    // Items that have as many documents as they may don't get another: their rows stay bold.
+    bool add(const QString &number)
+    {
+        m_full.clear();
+        for (const int item : std::as_const(m_items))
+            if (!m_documents->add(item, number, m_shown))
+                m_full << item;
+        changed();
+        return m_full.isEmpty();
+    }
+    void replace(const QString &old, const QString &number)
+    {
+        m_documents->replace(m_items, old, number);
+        changed();
+    }
+    void markLong() { m_marksLong = true; } // from now on, items with more documents than columns are red
+
+    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_items.size()); }
+    int columnCount(const QModelIndex & = {}) const override { return int(std::size(before) + std::size(behind)) + m_shown; }
+    int document(int column) const // its place, or -1
+    {
+        const int place = column - int(std::size(before));
+        return place >= 0 && place < m_shown ? place : -1;
+    }
+    const ItemColumn &itemColumn(int column) const
+    {
+        return column < int(std::size(before)) ? before[column] : behind[column - int(std::size(before)) - m_shown];
+    }
+
+    QVariant data(const QModelIndex &index, int role) const override
+    {
+        const int item = m_items.at(index.row()), place = document(index.column());
+        switch (role) {
+        case Qt::DisplayRole:
+        case Qt::EditRole:
+            return place >= 0 ? m_documents->number(item, place) : m_rows[index.row()].text(itemColumn(index.column()).column);
+        case Qt::FontRole: {
+            QFont font;
+            font.setBold(m_full.contains(item));
+            return font;
+        }
+        case Qt::ForegroundRole:
+            return m_marksLong && hidden(item) > 0 ? QVariant(warningColour()) : QVariant();
+        default:
+            return {};
+        }
+    }
+    bool setData(const QModelIndex &index, const QVariant &value, int role) override
+    {
+        if (role != Qt::EditRole || document(index.column()) < 0)
+            return false;
+        m_documents->setNumber(m_items.at(index.row()), document(index.column()), strip(singleLine(value.toString())));
+        changed();
+        return true;
+    }
+    Qt::ItemFlags flags(const QModelIndex &index) const override
+    {
+        return QAbstractTableModel::flags(index) | (document(index.column()) < 0 ? Qt::NoItemFlags : Qt::ItemIsEditable);
+    }
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        if (orientation == Qt::Horizontal && role == Qt::DisplayRole)
+            return document(section) < 0 ? texts(itemColumn(section).title) : texts("CAP_COL_SD", document(section) + 1);
+        // How many documents the columns have no room for.
+        const int more = orientation == Qt::Vertical ? hidden(m_items.at(section)) : 0;
+        if (role == Qt::DisplayRole)
+            return more > 0 ? "+" + QString::number(more) : QString();
+        return role == Qt::ToolTipRole && more > 0 ? texts("HINT_MORE", more) : QVariant();
+    }
+
+private:
+    int hidden(int item) const { return m_documents->count(item) - m_shown; }
+    void changed()
+    {
+        emit dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
+        emit headerDataChanged(Qt::Vertical, 0, rowCount() - 1);
+    }
+
+    int m_shown;
+    std::optional<CargoDocuments> m_documents;
+    Rows m_rows;
+    QList<int> m_items; // of the rows
+    QSet<int> m_full;
+    bool m_marksLong = false;
+};
+
+class NumberDelegate : public QStyledItemDelegate
+{
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        QWidget *editor = QStyledItemDelegate::createEditor(parent, option, index);
+        if (auto *edit = qobject_cast<QLineEdit *>(editor))
+            edit->setMaxLength(numberLength);
+        return editor;
+    }
+};
+
+// Asks for the number to replace and the one to put in its place; an empty one deletes the documents.
+class TfrmUpdateLic : public TPopForm
+{
+public:
+    TfrmUpdateLic(QAbstractButton *button, std::function<void(const QString &old, const QString &number)> replace)
+        : TPopForm(button->window()), m_replace(std::move(replace))
+    {
+        setObjectName("frmUpdateLic");
+        auto *layout = new QVBoxLayout(this);
+        for (const auto &[edit, name, label] : {std::tuple {&edtOrgLicenceNo, "edtOrgLicenceNo", "lblOrgLicenceNo"},
+                 {&edtNewLicenceNo, "edtNewLicenceNo", "lblNewLicenceNo"}}) {
+            auto *caption = new QLabel;
+            caption->setObjectName(label);
+            *edit = new QLineEdit;
+            (*edit)->setObjectName(name);
+            (*edit)->setMaxLength(numberLength);
+            caption->setBuddy(*edit);
+            layout->addWidget(caption);
+            layout->addWidget(*edit);
+        }
+        layout->addWidget(okAndCancel(this, "btnUpdate", "btnClose"));
+        applyCaptions(this);
+        setMinimumWidth(360);
+        SetSpeedButton(button);
+    }
+    void accept() override
+    {
+        const QString old = strip(edtOrgLicenceNo->text());
+        if (old.isEmpty()) {
+            MessageDlgC(changeTexts("MSG_BLANK_OLD_SD"), mtInformation);
+            edtOrgLicenceNo->setFocus();
+            return;
+        }
+        m_replace(old, strip(edtNewLicenceNo->text()));
+        TPopForm::accept();
+    }
+
+private:
+    std::function<void(const QString &old, const QString &number)> m_replace;
+    QLineEdit *edtOrgLicenceNo, *edtNewLicenceNo;
+};
+
+class TfrmBatchUpdateLic : public QDialog
+{
+public:
+    TfrmBatchUpdateLic(const DialogContext &manifest, bool amendment);
+    bool hasSaved() const { return m_saved; }
+    void reject() override
+    {
+        if (mayDrop())
+            QDialog::reject();
+    }
+
+private:
+    void search();
+    void read();
+    void add();
+    void change();
+    bool save();
+    bool mayDrop(); // asks about what isn't saved yet
+    bool hasItems() const;
+
+    const DialogContext &m_manifest;
+    const bool m_amendment;
+    const int m_shown;
+    Search m_search;
+    SearchBox *m_box;
+    DocumentTable *m_table;
+    QTableView *grid;
+    QLineEdit *edtAddLicenceNo;
+    QPushButton *btbtnChange, *btbtnSave;
+    bool m_saved = false;
+};
+
+int shownDocuments()
+{
+    const QString columns = Host::instance().data->parameter("VEXO", "BATCHUPDATELICENCE");
+    return columns.isEmpty() ? 10 : qBound(1, columns.toInt(), CargoDocuments::most);
+}
+
+TfrmBatchUpdateLic::TfrmBatchUpdateLic(const DialogContext &manifest, bool amendment)
+    : QDialog(manifest.owner), m_manifest(manifest), m_amendment(amendment), m_shown(shownDocuments())
+{
+    setObjectName("frmBatchUpdateLic");
+    auto *layout = new QVBoxLayout(this);
+    m_box = new SearchBox({criteria, "", "btbtnGSSearch", "btBtnCargoReset"}, texts);
+    layout->addWidget(m_box);
+    connect(m_box, &SearchBox::asked, this, &TfrmBatchUpdateLic::search);
+
+    const auto button = [this](const char *name, auto run) {
+        auto *made = new QPushButton;
+        made->setObjectName(name);
+        made->setAutoDefault(false);
+        connect(made, &QPushButton::clicked, this, run);
+        return made;
+    };
+    auto *line = new QHBoxLayout;
+    layout->addLayout(line);
+    auto *caption = new QLabel;
+    caption->setObjectName("lblAddLicenceNo");
+    edtAddLicenceNo = new QLineEdit;
+    edtAddLicenceNo->setObjectName("edtAddLicenceNo");
+    edtAddLicenceNo->setMaxLength(numberLength);
+    caption->setBuddy(edtAddLicenceNo);
+    connect(edtAddLicenceNo, &QLineEdit::returnPressed, this, &TfrmBatchUpdateLic::add);
+    line->addWidget(caption);
+    line->addWidget(edtAddLicenceNo);
+    line->addWidget(button("btbtnAdd", [this] { add(); }));
+    line->addSpacing(20);
+    btbtnChange = button("btbtnChange", [this] { change(); });
+    line->addWidget(btbtnChange);
+    line->addStretch();
+
+    m_table = new DocumentTable(m_shown, this);
+    grid = new QTableView;
+    grid->setObjectName("grid");
+    grid->setModel(m_table);
+    grid->setItemDelegate(new NumberDelegate(grid));
+    grid->setEditTriggers(QAbstractItemView::AllEditTriggers);
+    grid->horizontalHeader()->setSectionsMovable(true);
+    grid->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    const int letter = grid->fontMetrics().averageCharWidth();
+    for (int column = 0; column < m_table->columnCount(); ++column)
+        grid->setColumnWidth(
+            column, letter * (m_table->document(column) < 0 ? m_table->itemColumn(column).share : documentShare) + 12);
+    layout->addWidget(grid, 1);
+
+    auto *buttons = new QDialogButtonBox;
+    btbtnSave = button("btbtnSave", [this] { save(); });
+    buttons->addButton(btbtnSave, QDialogButtonBox::ActionRole);
+    buttons->addButton(button("btbtnClose", [this] { close(); }), QDialogButtonBox::ActionRole);
+    layout->addWidget(buttons);
+    connect(m_table, &QAbstractItemModel::dataChanged, this, [this] { btbtnSave->setEnabled(m_table->isChanged()); });
+    applyCaptions(this);
+    resize(1000, 600);
+    search();
+}
+
+void TfrmBatchUpdateLic::search()
+{
+    if (!mayDrop())
+        return;
+    m_search = m_box->search();
+    if (const QString document = m_box->text("edtLicenceNo"); !document.isEmpty() && document != "*") {
+        const Where number = Where().like("M_SD.DOC_REF", likePattern(document));
+        m_search.where.raw("EXISTS (SELECT 1 FROM M_SD WHERE M_SD.UMR = M_CARGO.UMR AND M_SD.MASTER_ID = M_CARGO.MASTER_ID"
+                           " AND M_SD.CON_ID = M_CARGO.CON_ID AND M_SD.CARGO_ID = M_CARGO.CARGO_ID AND "
+                + number.sql() + ")",
+            number.values());
+    }
+    read();
+}
+
+void TfrmBatchUpdateLic::read()
+{
+    const QString umr = m_manifest.message.values.first().toString();
+    m_table->read(umr, Where {{"M_CARGO.UMR", umr}}.all(m_search.where));
+    btbtnSave->setEnabled(false);
+}
+
+bool TfrmBatchUpdateLic::hasItems() const
+{
+    if (!m_table->rowCount())
+        MessageDlgC(texts("MSG_NO_SEL_CAR"), mtInformation);
+    return m_table->rowCount();
+}
+
+void TfrmBatchUpdateLic::add()
+{
+    if (!hasItems())
+        return;
+    const QString number = strip(edtAddLicenceNo->text());
+    if (number.isEmpty()) {
+        MessageDlgC(texts("MSG_ASK_NEW_SD"), mtInformation);
+        edtAddLicenceNo->setFocus();
+    } else if (!m_table->add(number)) {
+        MessageDlgC(texts("MSG_ERR_SD_MODIFIED") + "\n" + texts("MSG_ERR_EXC_99_SD"), mtWarning);
+    }
+}
+
+void TfrmBatchUpdateLic::change()
+{
+    if (hasItems())
+        (new TfrmUpdateLic(btbtnChange, [this](const QString &old, const QString &number) {
+            m_table->replace(old, number);
+        }))->Show();
+}
+
+bool TfrmBatchUpdateLic::save()
+{
+    const QStringList items = m_table->documents().changedItems();
+    constexpr int named = 50; // in the log
+    const QString list = items.mid(0, named).join(", ") + (items.size() > named ? ", ..." : "");
+    const bool done =
+        action({texts, "LOG_SAV_CAR_INFO", {items.size(), m_manifest.message.text(), list}}, [this](Transaction &t) {
+            m_table->documents().save(m_amendment);
+            m_manifest.resetToPrepared(t);
+        });
+    if (!done)
+        return false;
+    m_saved = true;
+    m_table->markLong();
+    read();
+    MessageDlgC(texts("MSG_SD_MODIFIED1") + "\n" + texts("MSG_SD_MODIFIED2", m_shown, m_shown), mtInformation);
+    return true;
+}
+
+bool TfrmBatchUpdateLic::mayDrop()
+{
+    if (!m_table->isChanged())
+        return true;
+    const int answer = MessageDlgC(texts("MSG_ASK_SAVE"), mtConfirmation, mbYesNoCancel);
+    return answer == mrYes ? save() : answer == mrNo;
+}
+
+}
+
+bool updateDocuments(const DialogContext &manifest, bool amendment)
+{
+    TfrmBatchUpdateLic dialog(manifest, amendment);
+    dialog.exec();
+    return dialog.hasSaved();
+}

@@ -8,11 +8,6 @@ namespace {
 
 constexpr int atOnce = 200; // bills or items that one statement names
 
-QString textOf(const std::array<int, 3> &key)
-{
-    return QStringLiteral("%1;%2;%3").arg(key[0]).arg(key[1]).arg(key[2]);
-}
-
 std::array<int, 3> keyOf(const Row &row)
 {
     return {row.toInt("MASTER_ID"), row.toInt("CON_ID"), row.toInt("CARGO_ID")};
@@ -38,18 +33,16 @@ CargoDocuments::CargoDocuments(const QString &umr) : m_umr(umr)
     }
 }
 
-CargoDocuments::Item &CargoDocuments::itemOf(const std::array<int, 3> &key)
+CargoDocuments::Item &CargoDocuments::itemOf(const Key &key)
 {
-    const auto at = m_index.constFind(textOf(key));
-    if (at != m_index.constEnd())
-        return m_items[*at];
-    m_index.insert(textOf(key), int(m_items.size()));
-    return m_items.emplaceBack(Item {key});
+    const auto [at, isNew] = m_index.emplace(key, int(m_items.size()));
+    return isNew ? m_items.emplaceBack(Item {key}) : m_items[at->second];
 }
 
 int CargoDocuments::find(int bill, int consignment, int cargo) const
 {
-    return m_index.value(textOf({bill, consignment, cargo}), -1);
+    const auto at = m_index.find({bill, consignment, cargo});
+    return at == m_index.end() ? -1 : at->second;
 }
 
 int CargoDocuments::count(int item) const
@@ -103,7 +96,7 @@ QStringList CargoDocuments::changedItems() const
     QStringList keys;
     for (const Item &item : m_items)
         if (item.changed)
-            keys << textOf(item.key);
+            keys << QStringLiteral("%1;%2;%3").arg(item.key[0]).arg(item.key[1]).arg(item.key[2]);
     return keys;
 }
 

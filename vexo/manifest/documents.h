@@ -7,10 +7,10 @@
 //     documents.save(isAmendment);
 #pragma once
 
-#include <QHash>
 #include <QList>
 #include <QString>
 #include <array>
+#include <map>
 
 class CargoDocuments
 {
@@ -35,6 +35,7 @@ public:
     void save(bool amendment) const;
 
 private:
+    using Key = std::array<int, 3>; // bill, consignment, cargo item
     struct Document
     {
         int id = 0; // 0: not stored yet
@@ -42,15 +43,15 @@ private:
     };
     struct Item
     {
-        std::array<int, 3> key; // bill, consignment, cargo item
+        Key key;
         int next = 1; // free document id
         QList<Document> documents;
         bool changed = false;
     };
-    Item &itemOf(const std::array<int, 3> &key);
+    Item &itemOf(const Key &key);
     void markCargo() const;
 
     QString m_umr;
     QList<Item> m_items;
-    QHash<QString, int> m_index;
+    std::map<Key, int> m_index;
 };

@@ -28,6 +28,7 @@ public:
 
     void setReadOnly(bool readOnly); // the whole form
     void setLocked(const QString &control, bool locked); // one control, whatever the form allows
+    bool isLocked(const QString &control) const { return cell(control).locked; }
     void setShown(const QString &control, bool shown); // with caption and mark; a group without visible fields hides
     // The same for a field that another one's text makes superfluous: until the next load it keeps its place, locked, so that
     // nothing moves under the user's fingers.

@@ -1,4 +1,5 @@
 #include "vexo/manifest/cargomanifest.h"
+#include "vexo/manifest/vexo_main.h"
 
 #include <QLineEdit>
 
@@ -35,6 +36,10 @@ constexpr Criterion billCriteria[] = {
     {"cmbxConsolidation", "CONSOLIDATION_DISPLAYLABEL", "CONSOLIDATION", Find::Code, "CONSOLIDATION"},
     {"edtHouseRef", "CAP_HOUSE_REF", houseReferences, Find::Loose},
     {"edtLicRefNo", "DOC_REF_DISPLAYLABEL", "M_SD.DOC_REF", Find::Loose},
+};
+
+constexpr ListCommand billCommands[] = {
+    {"BatchUpdate", "validated", [](MessageWindow &manifest) { static_cast<TfrmCargoManifest &>(manifest).updateDocuments(); }},
 };
 
 constexpr GridColumn consignmentColumns[] = {
@@ -127,7 +132,7 @@ constexpr Criterion forwarderCriteria[] = {
 constexpr ListSpec lists[] = {
     {.name = "Master", .grid = "wgMSearch", .find = "btbtnMSSearch", .reset = "btBtnMSReset",
         .section = Master, .depth = 0, .level = 0, .table = "M_MASTER", .actions = "Master", .count = "CAP_MASTER_COUNT",
-        .hint = "HINT_NO_BILLS", .columns = billColumns, .criteria = billCriteria, .joins = billJoins, .shared = true},
+        .hint = "HINT_NO_BILLS", .columns = billColumns, .criteria = billCriteria, .joins = billJoins, .shared = true, .commands = billCommands},
     {.name = "Consignment", .grid = "wdbgrdCNSearch", .find = "btbtnCSSearch", .reset = "btBtnCNReset",
         .section = Master, .depth = 2, .level = 1, .table = "M_CNSGNT", .actions = "Consignment", .count = "CAP_CNSGNT_COUNT",
         .hint = "HINT_NO_CONSIGNMENTS", .columns = consignmentColumns, .criteria = consignmentCriteria, .shared = true},

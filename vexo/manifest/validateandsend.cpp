@@ -1,8 +1,10 @@
 // What follows a validation, and the commands that write the manifest to a file and load it from one.
 #include "commkit/common.h"
+#include "vexo/manifest/vexo_batch_update.h"
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo/transfer/vexo_manualImport.h"
+#include "vexo_comm/messagelock.h"
 
 namespace {
 
@@ -70,4 +72,21 @@ void TfrmCargoManifest::Import()
         statusChanged();
         restart();
     }
+}
+
+void TfrmCargoManifest::updateDocuments()
+{
+    const QString refusal = texts("MSG_CANT_BATCH_UPDATE");
+    if (!mayHandOver(refusal))
+        return;
+    if (aVexo_common->TakeTotalLock(message(), false)) {
+        const MessageLock lock(message());
+        // A colleague may have come just before the lock.
+        if (!aVexo_common->IsViewByOtherUsr(selectRow("M_CM", message().where()).text("LOCK_USR"))) {
+            if (::updateDocuments(dialogContext(), isAmendment()))
+                reload(); // the page may show one of these items
+            return;
+        }
+    }
+    MessageDlgC(refusal, mtInformation);
 }

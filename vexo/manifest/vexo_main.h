@@ -18,6 +18,8 @@ public:
     void LocateCMTreeItem(int masterId, int conId, int cargoId);
     void openContainer(const QString &number); // on the page that lists them
 
+    void updateDocuments(); // of many cargo items at once
+
     void statusChanged() override;
     bool isAmendment() const override;
     QString nodeText(const NodePath &node, const QString &caption) const override;

@@ -40,6 +40,10 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
         },
         Always)
         ->setShortcut(QKeySequence::Find);
+    for (const ListCommand &further : spec.commands)
+        command(further.verb, further.icon, [&] {
+            further.run(editor);
+        })->setText(editor.texts(QStringLiteral("CAP_") + QString(further.verb).toUpper()));
 
     m_search->hide();
     connect(m_search, &SearchBox::asked, this, &ListPage::search);

@@ -5,6 +5,8 @@
 #include "vexo/window/node.h"
 #include "vexo/window/spec.h"
 
+class MessageWindow;
+
 // Records that a user adds and deletes, from the outermost inwards. Numbers, counters and the tables below a record come
 // from the catalogue.
 struct LevelSpec
@@ -13,6 +15,13 @@ struct LevelSpec
     const char *folder; // caption of the outline node that holds the records
     const char *record; // text key of what one of them is called
     QString (*caption)(const Row &record); // as the outline stores it
+};
+
+// A further command of a list, actn<actions><verb>; its text is CAP_<VERB> of the editor's texts.
+struct ListCommand
+{
+    const char *verb, *icon;
+    void (*run)(MessageWindow &editor);
 };
 
 // A page that lists records or rows.
@@ -31,6 +40,7 @@ struct ListSpec
     std::span<const Criterion> criteria;
     std::span<const Join> joins = {};
     bool shared = false; // several users may work on it at once
+    std::span<const ListCommand> commands = {};
 };
 
 struct EditorSpec

@@ -13,6 +13,7 @@
 #include <QCloseEvent>
 #include <QProgressDialog>
 #include <QScopedValueRollback>
+#include <QScreen>
 #include <QStatusBar>
 #include <QToolBar>
 
@@ -338,7 +339,7 @@ FormWindow::FormWindow(const MessageKey &message, const Texts &texts, const Reco
     m_page->bar().setMovable(false);
     insertToolBar(tlbrMain, &m_page->bar()); // all commands in one line
     applyCaptions(this);
-    resize(900, 700);
+    resize(900, qMin(880, screen()->availableGeometry().height() - 80)); // most of a long form
     join();
     try {
         reload();

@@ -2,6 +2,7 @@
 #include "vexo/window/page.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
@@ -30,6 +31,13 @@ bool isEmptyRow(const DataSet &rows, const DetailSpec &detail, int row)
     return std::all_of(detail.columns.begin(), detail.columns.end(), [&](const GridColumn &one) { return blank(one.column); })
         && std::all_of(detail.fields.begin(), detail.fields.end(),
             [&](const FieldSpec &one) { return !*one.column || one.kind == FieldKind::Check || blank(one.column); });
+}
+
+void scrollTo(QWidget *field)
+{
+    for (QWidget *up = field; up; up = up->parentWidget())
+        if (auto *scroll = qobject_cast<QScrollArea *>(up))
+            scroll->ensureWidgetVisible(field);
 }
 
 }
@@ -129,10 +137,13 @@ void RecordPage::addDetailForm(const DetailSpec &detail)
         ::applyRules(*form, detail.rules, facts);
     };
     connect(form, &Form::loaded, this, arrange);
-    connect(form, &Form::edited, this, [this, arrange](const QString &control) {
+    connect(form, &Form::edited, this, [this, form, &detail, arrange](const QString &control) {
         if (m_spec.typed)
             m_spec.typed(*this, control);
         arrange();
+        for (const FieldRule &rule : detail.rules) // what the change has closed says nothing any more
+            if (form->isLocked(rule.control))
+                form->enter(rule.control, {});
     });
     m_details << form;
 }
@@ -147,6 +158,8 @@ void RecordPage::appendDetail(const DetailSpec &detail)
         return appendEntry(detail);
     try {
         grid->flush();
+        if (detail.most && details.recordCount() >= detail.most)
+            throw Error(m_editor.texts(detail.full));
         // An empty row is filled first.
         if (details.isEmpty() || !isEmptyRow(details, detail, details.recordCount() - 1))
             details.append();
@@ -155,6 +168,11 @@ void RecordPage::appendDetail(const DetailSpec &detail)
         MessageDlgC(error.text(), mtWarning);
         return;
     }
+    for (Form *form : std::as_const(m_details))
+        if (&form->data() == &details) {
+            form->focusFirst();
+            return scrollTo(QApplication::focusWidget());
+        }
     grid->editRow(details.recNo());
 }
 
@@ -343,8 +361,6 @@ QWidget *RecordPage::focusField(const QString &control)
         memo->selectAll();
     else if (auto *edit = qobject_cast<QLineEdit *>(field))
         edit->selectAll();
-    for (QWidget *up = field->parentWidget(); up; up = up->parentWidget())
-        if (auto *scroll = qobject_cast<QScrollArea *>(up))
-            scroll->ensureWidgetVisible(field);
+    scrollTo(field);
     return field;
 }

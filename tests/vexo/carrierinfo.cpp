@@ -1,0 +1,67 @@
+#include "commkit/CustDialogs.h"
+#include "tests/support/database.h"
+#include "vexo/window/msgopen.h"
+#include "vexo/window/page.h"
+
+#include <QPushButton>
+
+namespace {
+
+class CarrierInformationTest : public DatabaseTest
+{
+protected:
+    CarrierInformationTest()
+    {
+        aVexo_common = &common;
+        insertData("M_CI", {{"SID", "S"}, {"MSG_FUNC", "9"}, {"STATUS", 3}});
+        insertData("M_AGENT",
+            {{"SID", "S"}, {"AGENT_ITEM", 4}, {"AGENT_NAME", "A"}, {"PERMANENT_AGENT", false}, {"TXPRT_MODE", "1"},
+                {"VESSEL_NAME", "STAR"}, {"START_DATE", QDate(2024, 1, 1).startOfDay()},
+                {"END_DATE", QDate(2024, 12, 31).startOfDay()}});
+        window.reset(showMessage({"EMCI01", {"S"}}));
+        window->setAttribute(Qt::WA_DeleteOnClose, false);
+    }
+    ~CarrierInformationTest() override
+    {
+        window.reset();
+        aVexo_common = nullptr;
+    }
+    RecordPage &page() { return *static_cast<RecordPage *>(window->page()); }
+    Form &agent() { return *window->findChild<QWidget *>("grpbxAgent")->parentWidget()->findChild<Form *>(); }
+    static Row stored(int item) { return selectRow("M_AGENT", {{"SID", "S"}, {"AGENT_ITEM", item}}); }
+
+    TVexo_common common;
+    std::unique_ptr<MessageWindow> window;
+};
+
+TEST_F(CarrierInformationTest, AnAgentIsPermanentOrAppointedForATime)
+{
+    EXPECT_FALSE(page().isChanged());
+    agent().enter("dbchkbxPermanent", "True");
+    EXPECT_TRUE(page().save());
+    EXPECT_TRUE(stored(4).toBool("PERMANENT_AGENT"));
+    EXPECT_TRUE(stored(4).isNull("START_DATE"));
+    EXPECT_TRUE(stored(4).isNull("END_DATE"));
+    EXPECT_EQ(stored(4).text("VESSEL_NAME"), "STAR");
+    EXPECT_EQ(selectRow("M_CI", {{"SID", "S"}}).toInt("STATUS"), 1); // to be validated again
+    agent().enter("dbrdgrpTxprtMode", "4");
+    EXPECT_TRUE(page().save());
+    EXPECT_TRUE(stored(4).isNull("VESSEL_NAME")); // an aeroplane has none
+}
+
+TEST_F(CarrierInformationTest, ThereAreAtMostNineAgents)
+{
+    const MessageAnswers answers;
+    auto *add = window->findChild<QPushButton *>("btbtnAgentAdd");
+    for (int number = 2; number <= 10; ++number) {
+        add->click();
+        agent().enter("wdbedtAgentName", QString::number(number));
+    }
+    EXPECT_EQ(answers.messages().size(), 1);
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(countRows("M_AGENT"), 9);
+    EXPECT_EQ(stored(12).text("AGENT_NAME"), "10"); // the refused click left the ninth agent to be typed into
+    EXPECT_FALSE(stored(12).isNull("PERMANENT_AGENT"));
+}
+
+}

@@ -32,7 +32,7 @@ struct ItemColumn
     const char *column, *title;
     int share;
 };
-constexpr ItemColumn before[] = {{"MASTER_REF", "CAP_COL_MAS_NO", 12}, {"HSE_REF1", "CAP_COL_HSE_REF_1", 12},
+constexpr ItemColumn before[] = {{"MASTER_REF", "CAP_COL_MAS_NO", 18}, {"HSE_REF1", "CAP_COL_HSE_REF_1", 16},
     {"CNOR_NAME", "CAP_COL_CNSNR_NAME", 18}, {"GOOD_DESC", "CAP_COL_GD_DESC", 26}};
 constexpr ItemColumn behind[] = {{"HSE_REF2", "CAP_COL_HSE_REF_2", 12}, {"HSE_REF3", "CAP_COL_HSE_REF_3", 12},
     {"HSE_REF4", "CAP_COL_HSE_REF_4", 12}, {"HSE_REF5", "CAP_COL_HSE_REF_5", 12}};
@@ -288,6 +288,7 @@ TfrmBatchUpdateLic::TfrmBatchUpdateLic(const DialogContext &manifest, bool amend
     grid = new QTableView;
     grid->setObjectName("grid");
     grid->setModel(m_table);
+    grid->setWordWrap(false);
     grid->setItemDelegate(new NumberDelegate(grid));
     grid->setEditTriggers(QAbstractItemView::AllEditTriggers);
     grid->horizontalHeader()->setSectionsMovable(true);

@@ -112,7 +112,7 @@ constexpr FieldRule agentRules[] = {
     {.control = "wdbedtCallsign", .mandatory = byName, .open = maybeName},
 };
 constexpr DetailSpec agents[] = {
-    {.grid = "wdbgrdAgent", .table = "AGENT", .columns = agentColumns, .what = "STR_AGENT", .fields = agentFields, .rules = agentRules, .most = 9, .full = "ERR_AGENT_MAX_EXCEED"},
+    {.grid = "wdbgrdAgent", .table = "AGENT", .columns = agentColumns, .what = "STR_AGENT", .fields = agentFields, .rules = agentRules, .buttons = "btbtnAgentAdd,btbtnAgentDelete", .most = 9, .full = "ERR_AGENT_MAX_EXCEED"},
 };
 // clang-format on
 

@@ -40,11 +40,11 @@ struct DetailSpec
     const char *what = ""; // text key of what one row is called
     std::span<const FieldSpec> fields = {}; // of the grid's current row, below it
     std::span<const FieldRule> rules = {}; // a field that a change closes is emptied
-    int most = 0; // rows that there can be
-    const char *full = ""; // text key of why there can't be more
     // A plain list: its rows are typed in this field of the page, and stored by the page's `saving`.
     const char *entry = "";
     const char *buttons = ""; // object names: add, remove, remove all
+    int most = 0; // rows that there can be
+    const char *full = ""; // text key of why there can't be more
 };
 
 // A further command of a page, actn<page><verb>; its text is CAP_<VERB> of the editor's texts.

@@ -5,8 +5,11 @@
 #include <QByteArray>
 #include <QFile>
 
+#include <memory>
 #include <openssl/crypto.h>
+#include <openssl/err.h>
 #include <openssl/evp.h>
+#include <openssl/pem.h>
 #include <openssl/rand.h>
 
 namespace {
@@ -112,6 +115,19 @@ QString Decrypt(const QString &text)
         || EVP_DecryptFinal_ex(context.get(), bytesOf(plain) + length, &rest) != 1)
         throw Error(QStringLiteral("A stored secret can't be read: it was changed, or the key file is another one."));
     return QString::fromUtf8(plain.constData(), length + rest);
+}
+
+bool isSignedBy(const QByteArray &publicKey, const QByteArray &content, const QByteArray &signature)
+{
+    const std::unique_ptr<BIO, decltype(&BIO_free)> pem(BIO_new_mem_buf(publicKey.constData(), int(publicKey.size())), BIO_free);
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
+        PEM_read_bio_PUBKEY(pem.get(), nullptr, nullptr, nullptr), EVP_PKEY_free);
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    const bool valid = key && EVP_DigestVerifyInit(context.get(), nullptr, EVP_sha256(), nullptr, key.get()) == 1
+        && EVP_DigestVerify(context.get(), bytesOf(signature), size_t(signature.size()), bytesOf(content), size_t(content.size()))
+            == 1;
+    ERR_clear_error();
+    return valid;
 }
 
 void setKeyFile(const QString &path)

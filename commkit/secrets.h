@@ -12,6 +12,9 @@ bool verifyPassword(const QString &password, const QString &hash);
 QString Encrypt(const QString &text);
 QString Decrypt(const QString &text);
 
+// Whether the signature (RSA over SHA-256) of the content was made with the private key that belongs to this public one, in PEM.
+bool isSignedBy(const QByteArray &publicKey, const QByteArray &content, const QByteArray &signature);
+
 // The key file: 32 random bytes, readable by the program's group. Set its path before the first use.
 void setKeyFile(const QString &path);
 void createKeyFile(); // unless there is one

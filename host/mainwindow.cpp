@@ -5,6 +5,7 @@
 #include "commkit/guard.h"
 #include "host/folders.h"
 #include "host/folderview.h"
+#include "host/help.h"
 #include "host/importqueue.h"
 #include "platform/data/routines.h"
 #include "platform/ui/icons.h"
@@ -62,6 +63,7 @@ constexpr ProfileCommand profileCommands[] {
     {"NEW_USER", "in-use", "NEW_USER", "USERS", GeneralRight::Users},
     {"MY_PROFILE", "in-use", "CREATE_USER_FORM"},
     {"OPTIONS", "settings", "CREATE_OPTIONS", "", GeneralRight::Options},
+    {"UPGRADES", "reload", "CREATE_UPGRADE", "", GeneralRight::Upgrades},
 };
 
 constexpr int nodeRole = Qt::UserRole;
@@ -174,6 +176,9 @@ void MainWindow::buildCommands()
     QAction *exit = messages->addAction(texts("CAP_EXIT"), this, &QWidget::close);
     exit->setShortcut(QKeySequence::Quit);
     addProfileCommands();
+    QAction *help = menuBar()->addMenu(texts("CAP_HELP"))->addAction(texts("CAP_HELP_PAGE"), this, [this] { showHelp(this); });
+    help->setShortcut(QKeySequence::HelpContents);
+    help->setShortcutContext(Qt::ApplicationShortcut);
     setEnabledCommands({});
 }
 
@@ -200,7 +205,7 @@ void MainWindow::showRights()
         auto *action = findChild<QAction *>(QString("mntm") + row.name);
         const bool allowed = !row.right || Host::instance().data->generalAccessAllowed(*row.right);
         action->setEnabled(allowed && hasService("ProfileMgr"));
-        action->setToolTip(allowed ? action->text() : texts("WHY_NOT_ALLOWED"));
+        action->setToolTip(allowed ? tipOf(*action) : texts("WHY_NOT_ALLOWED"));
     }
 }
 

@@ -2,6 +2,7 @@
 #include "profile/CmpyRpt.h"
 #include "profile/login.h"
 #include "profile/Options.h"
+#include "profile/Upgrade.h"
 #include "profile/User.h"
 #include "profile/UserRpt.h"
 
@@ -24,6 +25,7 @@ const QHash<QString, ServiceEntry> commands {
     {"CREATE_CMPY", [](const QVariantList &given) { CreateCmpy(given.value(1).toString(), given.value(2).toString()); }},
     {"NEW_USER", [](const QVariantList &) { CreateUserForm({}); }},
     {"CREATE_USER_FORM", [](const QVariantList &given) { CreateUserForm(given.value(1).toString()); }},
+    {"CREATE_UPGRADE", [](const QVariantList &) { CreateUpgrade(); }},
     {"CREATE_OPTIONS", [](const QVariantList &) { CreateOptions(); }},
     {"CREATE_USER_RPT", [](const QVariantList &given) { CreateUserRpt(*given.value(1).value<const Rows *>()); }},
     {"CREATE_CMPY_RPT", [](const QVariantList &given) { CreateCompanyRpt(given.value(1).toString()); }},

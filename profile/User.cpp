@@ -59,13 +59,16 @@ void TfrmUser::addRights()
     chklstGeneral->setItems(itemsOf(general));
     connect(chklstGeneral, &CheckList::edited, this, [this] { setChanged(); });
     group("GroupBox2", 2)->addWidget(chklstGeneral);
+    addExceptions(group("GroupBox4", 3));
+}
 
-    QVBoxLayout *exceptions = group("GroupBox4", 3);
+void TfrmUser::addExceptions(QVBoxLayout *column)
+{
     auto *note = named("lbExceptions", new QLabel);
     note->setWordWrap(true);
-    exceptions->addWidget(note);
+    column->addWidget(note);
     auto *line = new QHBoxLayout;
-    exceptions->addLayout(line);
+    column->addLayout(line);
     LstCmpy = named("LstCmpy", new QListWidget);
     line->addWidget(LstCmpy);
     auto *buttons = new QVBoxLayout;
@@ -84,9 +87,9 @@ void TfrmUser::addRights()
     SpeedButton1->setShortcut(QKeySequence::Delete);
     buttons->addStretch();
     lbSrvcRights = named("lbSrvcRights", new QLabel);
-    exceptions->addWidget(lbSrvcRights);
+    column->addWidget(lbSrvcRights);
     pgcRights = named("pgcRights", new QTabWidget);
-    exceptions->addWidget(pgcRights);
+    column->addWidget(pgcRights);
     for (const RightsKind &kind : serviceRights)
         addService(kind.service, itemsOf(kind));
     connect(LstCmpy, &QListWidget::currentItemChanged, this, &TfrmUser::showRights);

@@ -8,6 +8,7 @@ class QCheckBox;
 class QLabel;
 class QListWidget;
 class QToolButton;
+class QVBoxLayout;
 
 class TfrmUser : public TfrmOwnUser
 {
@@ -23,6 +24,7 @@ protected:
 
 private:
     void addRights();
+    void addExceptions(QVBoxLayout *column);
     void addService(const QString &service, const QStringList &rights);
     void addItem(const QString &sid, const QString &name);
     void addCompany(const QString &sid, const QString &name);

@@ -1,0 +1,86 @@
+#include "commkit/common.h"
+#include "commkit/CustDialogs.h"
+#include "platform/data/routines.h"
+#include "profile/DiskUpg.h"
+#include "profile/Upgrade.h"
+#include "tests/support/database.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QProcess>
+#include <QSettings>
+#include <QTest>
+
+class Upgrades : public DatabaseTest
+{
+protected:
+    Upgrades()
+    {
+        QDir().mkpath(medium());
+        run("openssl", {"genrsa", "-out", folder.filePath("maker.key"), "2048"});
+        run("openssl", {"rsa", "-in", folder.filePath("maker.key"), "-pubout", "-out", ServerPath + "upgrades.pem"});
+        write("UP.TXT", "Version 2\n2.0\n20260101\n20260102\nT\nMore of everything.\n[end]\nnot this\n");
+        write("SETUP.EXE", "#!/bin/sh\ntouch started\n");
+        sign();
+    }
+    ~Upgrades() override { QSettings().remove("Upgrades"); }
+
+    QString medium() const { return folder.filePath("medium"); }
+    void write(const char *name, const QByteArray &content) { ASSERT_EQ(saveFile(medium() + "/" + name, content), ""); }
+    void run(const QString &program, const QStringList &arguments) { ASSERT_EQ(QProcess::execute(program, arguments), 0); }
+    void sign()
+    {
+        QFile::remove(medium() + "/UP.SUM");
+        QFile::remove(medium() + "/UP.SIG");
+        run("sh", {"-c", "cd " + medium() + " && sha256sum * > ../sums && mv ../sums UP.SUM"});
+        run("openssl",
+            {"dgst", "-sha256", "-sign", folder.filePath("maker.key"), "-out", medium() + "/UP.SIG", medium() + "/UP.SUM"});
+    }
+    QStringList copies() const { return QDir(ServerBasePath + "UPGRADE").entryList(QDir::AllEntries | QDir::NoDotAndDotDot); }
+    QString upgrade()
+    {
+        const MessageAnswers answers;
+        upgradeFrom(medium());
+        return answers.messages().last();
+    }
+};
+
+TEST_F(Upgrades, ASignedOneIsCopiedRegisteredAndStarted)
+{
+    upgrade();
+    EXPECT_TRUE(QTest::qWaitFor([] { return QFile::exists(ServerBasePath + "UPGRADE/2.0/started"); }));
+    const Row row = selectRow("UPGRADE", {{"TITLE", "Version 2"}});
+    EXPECT_EQ(row.text("DESCRIPTION") + row.text("PATH"), "More of everything.2.0/SETUP.EXE");
+    EXPECT_TRUE(upgrade().contains("installed already"));
+}
+
+TEST_F(Upgrades, NothingIsStartedOrLeftOfOneThatIsNotTheMakers)
+{
+    write("SETUP.EXE", "#!/bin/sh\ntouch started elsewhere\n");
+    EXPECT_TRUE(upgrade().contains("SETUP.EXE isn't the one"));
+    sign();
+    write("MORE.DLL", "unsigned");
+    EXPECT_TRUE(upgrade().contains("MORE.DLL isn't the one"));
+    write("UP.SUM", "");
+    EXPECT_TRUE(upgrade().contains("isn't signed"));
+    EXPECT_EQ(copies(), QStringList());
+    EXPECT_EQ(countRows("UPGRADE"), 0);
+}
+
+TEST_F(Upgrades, NamesCannotLeaveTheirFolder)
+{
+    for (const char *id : {"..", "../../x", "", "a/b", ".hidden"})
+        EXPECT_THROW(copyUpgrade(medium(), id), Error) << id;
+    EXPECT_THROW(checkedProgram("../medium/SETUP.EXE"), Error);
+    EXPECT_EQ(copyUpgrade(medium(), "2.0"), "2.0/SETUP.EXE");
+    EXPECT_EQ(copyUpgrade(medium(), "2.0"), "2.0-1/SETUP.EXE");
+}
+
+TEST_F(Upgrades, ADateMustBeOneAndHaveCome)
+{
+    write("UP.TXT", "V\n1\n20260101\n20261302\n");
+    EXPECT_TRUE(upgrade().contains("from which date"));
+    write("UP.TXT", "V\n1\n20260101\n29990101\nt");
+    EXPECT_TRUE(upgrade().contains("2999/01/01"));
+    EXPECT_FALSE(readUpgrade(medium()).isForServer);
+}

@@ -65,11 +65,13 @@ void applyRules(Form &form, std::span<const RuleOf<Facts>> rules, const Facts &f
 // Shows the tab that holds the control, puts the focus there and throws Error with the text.
 [[noreturn]] void refuse(QWidget *control, const QString &text);
 
-// The first rule that is broken refuses.
+// The first rule that is broken refuses. What the user can't see or change breaks none.
 template <typename Facts>
 void checkRules(const Form &form, std::span<const RuleOf<Facts>> rules, const Facts &facts, const Texts &texts)
 {
     for (const RuleOf<Facts> &rule : rules) {
+        if (!rule.isShown(facts) || !rule.isOpen(facts))
+            continue;
         const bool filled = facts.filled(rule.control);
         if (!filled && rule.missing && rule.isMandatory(facts))
             refuse(form.control(rule.control), texts(rule.missing));

@@ -90,7 +90,7 @@ QString contactFault(const char *what, const QString &number)
 QString idFault(const Window &w)
 {
     const QString sid = w.text("dbedtSID");
-    return w.isNew() && countRows("CMPY", {{"SID", sid}}) ? texts("ERR_SID_DUP", sid) : QString();
+    return countRows("CMPY", {{"SID", sid}}) ? texts("ERR_SID_DUP", sid) : QString();
 }
 
 QString branchFault(const Window &w)

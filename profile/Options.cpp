@@ -189,7 +189,7 @@ QString proxyFault(const TabWindow &w)
 QString daysFault(const TabWindow &w)
 {
     for (const char *day : {"chkDay1", "chkDay2", "chkDay3", "chkDay4", "chkDay5", "chkDay6", "chkDay7"})
-        if (!onWeekdays(w) || is(w, day, "TRUE"))
+        if (is(w, day, "TRUE"))
             return {};
     return texts("MSG_EMPTY_DAY");
 }

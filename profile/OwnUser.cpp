@@ -29,11 +29,11 @@ constexpr FieldSpec fields[] = {
 
 QString checkId(const ProfileWindow &window)
 {
-    const QString id = window.isNew() ? window.text("dbedtUID") : QString();
+    const QString id = window.text("dbedtUID");
     for (const QChar c : id)
         if (!(c >= 'A' && c <= 'Z') && !(c >= '0' && c <= '9'))
             return texts("MSG_INVALID_UID", QString(c));
-    return !id.isEmpty() && countRows("USR", {{"UID", id}}) ? texts("MSG_DUPLICATED_UID", id) : QString();
+    return countRows("USR", {{"UID", id}}) ? texts("MSG_DUPLICATED_UID", id) : QString();
 }
 
 bool isNew(const ProfileWindow &window)

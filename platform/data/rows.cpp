@@ -125,6 +125,14 @@ Row Rows::at(int row) const
     return Row(m_data, size_t(row));
 }
 
+QVariantList Rows::values(ColumnName column) const
+{
+    QVariantList values;
+    for (const Row row : *this)
+        values << row.value(column);
+    return values;
+}
+
 int Rows::indexOf(ColumnName column) const
 {
     return m_data ? m_data->index.value(column.hash(), -1) : -1;

@@ -68,6 +68,7 @@ public:
     Row operator[](int row) const { return at(row); }
     Row first() const { return m_size ? at(0) : Row(); }
     int indexOf(ColumnName column) const; // -1 when there is none
+    QVariantList values(ColumnName column) const; // of each row
     QStringList names() const { return m_data ? m_data->names : QStringList(); }
     Type type(int column) const { return m_data->types.at(column); }
 

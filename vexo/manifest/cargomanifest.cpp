@@ -40,80 +40,18 @@ constexpr Word codeWords[] = {
     {"UNUSED", "1", "CAP_UNUSED"},
 };
 
-CodeList readCodes(const QString &list)
+}
+
+const EditorSpec cargoManifest {Master, texts, levels, manifestRecords, manifestLists};
+
+CodeList manifestCodes(const QString &list)
 {
     CodeList codes;
     for (const Word &word : codeWords)
         if (list == QLatin1String(word.list))
             codes << CodeItem {word.code, texts(word.key)};
-    if (!codes.isEmpty())
-        return codes;
-    const Where language {{"LANG_ID", gsUserLang}};
-    if (list == "BW" || list == "GW" || list == "GV") // units: of a consignment's weight, of gross weight, of volume
-        return codesFrom(selectRows("MeasureCode", Where(language).is("CODE", list), "ID"), "UNIT", "UNITDESC");
-    return codesFrom(selectRows(list, language, "CODE"));
-}
-
-// What pages look up at every keystroke: it changes with the language only. What wasn't found is looked for again, as the
-// site may still be loading it.
-template <class T>
-class LookUps
-{
-public:
-    T operator()(const QString &key, const std::function<T()> &read)
-    {
-        if (m_language != gsUserLang) {
-            m_known.clear();
-            m_language = gsUserLang;
-        }
-        if (const auto known = m_known.constFind(key); known != m_known.constEnd())
-            return *known;
-        const T found = read();
-        if (!found.isEmpty())
-            m_known.insert(key, found);
-        return found;
-    }
-
-private:
-    QHash<QString, T> m_known;
-    QString m_language;
-};
-
-}
-
-const EditorSpec cargoManifest {Master, texts, levels, manifestRecords, manifestLists};
-
-CodeList codesFrom(const Rows &rows, const char *code, const char *text)
-{
-    CodeList codes;
-    for (const Row row : rows)
-        if (codes.isEmpty() || !sameText(codes.last().code, row.text(code)))
-            codes << CodeItem {row.text(code), row.text(text)};
-    return codes;
-}
-
-CodeList manifestCodes(const QString &list)
-{
-    static LookUps<CodeList> lists;
-    return lists(list, [&] { return readCodes(list); });
-}
-
-Row portOf(const QString &code, bool air)
-{
-    static LookUps<Rows> ports;
-    const char *table = air ? "IATA" : "PORT";
-    return ports(code + table, [&] { return selectRows(table, {{"PORT", code}, {"LANG_ID", gsUserLang}}); }).first();
-}
-
-QStringList handlingPlaces(const QString &code)
-{
-    static LookUps<QStringList> places;
-    return places(code, [&] {
-        QStringList names;
-        for (const Row row : selectRows("CHL", {{"LANG_ID", gsUserLang}, {"CODE", code}}, "DESCRIPTION"))
-            names << row.text("DESCRIPTION");
-        return names;
-    });
+    const bool units = list == "BW" || list == "GW" || list == "GV"; // of a consignment's weight, of gross weight, of volume
+    return !codes.isEmpty() ? codes : codeList(units ? "MeasureCode:" + list : list);
 }
 
 QString documentName(const QString &transportMode, bool house)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "vexo/outline/spec.h"
+#include "vexo_comm/codes.h"
 
 extern const EditorSpec cargoManifest;
 
@@ -9,14 +10,8 @@ extern const EditorSpec cargoManifest;
 extern const std::span<const RecordSpec> manifestRecords;
 extern const std::span<const ListSpec> manifestLists;
 
-// Code lists in the user's language; also the words for codes that no table holds.
+// codeList(), and the words for codes that no table holds.
 CodeList manifestCodes(const QString &list);
-// The codes of some rows; of neighbours with the same code the first one counts.
-CodeList codesFrom(const Rows &rows, const char *code = "CODE", const char *text = "DESCRIPTION");
-// A port or, for air transport, an airport; one that isn't listed gives no row.
-Row portOf(const QString &code, bool air);
-// What a code for the place of cargo handling stands for: one place, or several.
-QStringList handlingPlaces(const QString &code);
 // What a bill is called in this mode of transport: "Bill of Lading", "Air Waybill"; the same for house bills.
 QString documentName(const QString &transportMode, bool house = false);
 

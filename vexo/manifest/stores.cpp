@@ -42,7 +42,7 @@ constexpr GridColumn loadedColumns[] = {
 
 CodeList typesOf(const char *letter)
 {
-    return codesFrom(codeRows("DC_TYPE", {{"CLASS", letter}}, "CODE"));
+    return codeList(QStringLiteral("DC_TYPE:") + letter);
 }
 
 CodeList unitsOf(const char *letter, const QString &type = {})

@@ -1,0 +1,35 @@
+// What printed messages have in common: their head, dates, captions of a voyage, and the boxes that several of them have.
+#pragma once
+
+#include "commkit/preview.h"
+#include "vexo_comm/vexo_common.h"
+
+enum TDTType { dtDate, dtTime, dtDateTime };
+QString PrintDateTime(const QVariant &moment, TDTType kind = dtDate); // "2026/03/01 09:30"
+// The same followed by "(YYYY/MM/DD hh:mm)", which forms of the customs service carry; nothing when there is no date.
+QString dateWithHint(const QVariant &moment, TDTType kind = dtDate);
+
+// Begins a page with the message's name, or a title, and the time of printing. The subject stands at the foot of its pages.
+void printHead(Report &out, const char *messageType, const QString &subject = {});
+void printTitle(Report &out, const QString &title, const QString &subject = {});
+
+// What a voyage is called: "Flight No.:", "Air", "Inbound", "Estimated Arrival Date:".
+struct VoyageWords
+{
+    explicit VoyageWords(const Row &message);
+    QString reference, mode, bound, date;
+};
+void printVoyage(Report &out, const Row &message, const char *date = "SHIP_DATE", TDTType kind = dtDate);
+void printVessel(Report &out, const Row &message); // as far as the message names one
+
+// linesOf(row, "CR_ADDR"): CR_ADDR1 to CR_ADDR4, one a line.
+QString linesOf(const Row &row, const QString &column);
+// A master bill and its five house references in pairs, as far as there are any.
+void printBillReferences(Report &out, const Row &row);
+void printCarrier(Report &out, const Row &message);
+void printOfficer(Report &out, const QString &heading, const Row &message);
+void printEquipment(Report &out, const Rows &equipment, const QList<int> &which);
+QString withReminder(const QString &reference); // says so when the customs service asks once more
+QString idTypeText(const QString &code); // BR, HK, PS, TD, OT
+QString statementText(const QString &code); // and the department that it is for, where a site names them
+void printFilled(Report &out, const QString &caption, const QString &text); // a box that is there when it has a text

@@ -351,8 +351,6 @@ struct Report::Pages
                 page().shades.push_back({area.x() + box.x, area.y() + y, box.width, height});
             setText(box, look, height);
             done &= box.next == box.end;
-            if (look & Blank)
-                rule(box.x + side, y + height - (look & Open ? 1 : 5), box.width - 2 * side, false);
             if (look & Open)
                 continue;
             if (boxed < 0) {
@@ -390,8 +388,8 @@ struct Report::Pages
             }
             if (!line.text.isEmpty())
                 page().words.push_back({float(area.x() + x), float(area.y() + baseline), line.style, line.text});
-            if (!caption && look & Underlined)
-                rule(x, baseline + 2, line.width, false);
+            if (!caption && look & (Underlined | Blank))
+                rule(look & Blank ? box.x + side : x, baseline + 3, look & Blank ? room : line.width, false);
             at += step;
         }
     }

@@ -36,7 +36,7 @@ public:
         Characters = 128, // lines may end within a word
         Open = 256, // without a box
         Shaded = 512,
-        Blank = 1024, // with a line to write on
+        Blank = 1024, // on lines, to write on or under the text
         Tick = 2048, // a small box before the text
         Ticked = 4096,
     };

@@ -8,6 +8,8 @@
 #include "vexo/message/changes.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
+#include "vexo/reports/covers.h"
+#include "vexo/reports/vexo_RptSelect.h"
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo/transfer/vexo_manualImport.h"
@@ -53,11 +55,20 @@ bool ready(Act act, const MessageType &type, const QList<Row> &selected)
     });
 }
 
+bool anySelected(const MessageType &, const QList<Row> &selected)
+{
+    return !selected.isEmpty();
+}
+
 const ListCommand listCommands[] {
     {"mntmRcdNew", "new", [](auto &list) { list.newMessage(list.messageType()); }, {}, "",
         [](const MessageType &type, const QList<Row> &) { return newMessageType(type.code) && canOpen(type.code); }},
     {"mntmRcdOpen", "open", [](auto &list) { list.openSelected(); }, Command::Open, "", nullptr, "",
         QKeySequence::InsertParagraphSeparator},
+    {"mntmRcdPrint", "print", [](auto &list) { SelectReport(list.selected(), list.window()); }, Command::Print, "", nullptr, "",
+        QKeySequence::Print},
+    {"mntmRcdPrintSDCover", "", [](auto &list) { CreateRptSDCover(list.selected(), list.window()); }, {}, "CM", anySelected},
+    {"mntmRcdPrintFaxCover", "", [](auto &list) { CreateRptFaxCover(list.selected(), list.window()); }, {}, "CM", anySelected},
     {"mntmRcdDelete", "delete", [](auto &list) { list.deleteSelected(); }, Command::Delete, "", nullptr, "",
         QKeySequence::Delete},
     {"mntmRcdSign", "sign", [](auto &list) { list.signSelected(); }, Command::Sign},

@@ -20,6 +20,19 @@ QString dateWithHint(const QVariant &moment, TDTType kind)
     return text.isEmpty() ? text : text + hints[kind];
 }
 
+Rows headersOf(const QList<MessageKey> &messages)
+{
+    const MessageType &type = messageType(messages.first().type);
+    const QStringList key = QString(type.key).split(',');
+    QHash<QString, QVariantList> chosen; // values of the key's last column by those of the one before
+    for (const MessageKey &message : messages)
+        chosen[key.size() > 1 ? message.values.first().toString() : QString()] << message.values.last();
+    QList<Where> alternatives;
+    for (const auto &[first, values] : chosen.asKeyValueRange())
+        alternatives << (key.size() > 1 ? Where().is(key.first(), first) : Where()).in(key.last(), values);
+    return selectRows(type.table, Where().anyOf(alternatives));
+}
+
 void printTitle(Report &out, const QString &title, const QString &subject)
 {
     const QDateTime now = CurrentDT();

@@ -9,6 +9,9 @@ QString PrintDateTime(const QVariant &moment, TDTType kind = dtDate); // "2026/0
 // The same followed by "(YYYY/MM/DD hh:mm)", which forms of the customs service carry; nothing when there is no date.
 QString dateWithHint(const QVariant &moment, TDTType kind = dtDate);
 
+// The header rows of some messages of one type, in the order of their keys.
+Rows headersOf(const QList<MessageKey> &messages);
+
 // Begins a page with the message's name, or a title, and the time of printing. The subject stands at the foot of its pages.
 void printHead(Report &out, const char *messageType, const QString &subject = {});
 void printTitle(Report &out, const QString &title, const QString &subject = {});

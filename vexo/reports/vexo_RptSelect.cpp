@@ -14,10 +14,7 @@ void SelectReport(const QList<MessageKey> &messages, QWidget *parent)
     const auto print = reports.value(type.code);
     if (!print)
         return CreateRptCM(messages.first(), parent);
-    QList<Where> chosen;
-    for (const MessageKey &message : messages)
-        chosen << message.where();
     Report report(aVexo_common->GetMsgName(type.code));
-    print(report, selectRows(type.table, Where().anyOf(chosen)));
+    print(report, headersOf(messages));
     preview(report, parent);
 }

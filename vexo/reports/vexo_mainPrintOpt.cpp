@@ -53,8 +53,11 @@ TfrmPrintCM::TfrmPrintCM(const MessageKey &message, QWidget *parent)
             m_layout->addRow(choice == &rdbtnCM ? named("Label1", new QLabel) : nullptr, *choice = named(name, new QRadioButton));
             connect(*choice, &QRadioButton::toggled, this, [this] { adapt(); });
         }
-    m_layout->addRow(named("lblVersion", new QLabel), cmbxVERSION);
-    m_layout->addRow(named("lblMaster", new QLabel), cmbxMaster);
+    for (const auto &[name, box] : {std::pair {"lblVersion", cmbxVERSION}, {"lblMaster", cmbxMaster}}) {
+        auto *label = named(name, new QLabel);
+        label->setBuddy(box);
+        m_layout->addRow(label, box);
+    }
     const auto section = [&](const char *name, bool ManifestPrint::*part) {
         m_sections.append({named(name, new QCheckBox), part});
         m_sections.last().first->setChecked(true);

@@ -1,0 +1,57 @@
+#include "vexo/reports/covers.h"
+#include "commkit/buttons.h"
+#include "commkit/captions.h"
+#include "commkit/common.h"
+#include "commkit/guard.h"
+#include "commkit/sectionlist.h"
+
+#include <QDialogButtonBox>
+#include <QVBoxLayout>
+
+namespace {
+
+const Texts texts("covers.lng");
+
+// On the shared folder: the user finds his texts at every workstation.
+QString settingsFile()
+{
+    return ServerPath + Host::instance().data->userId().replace('/', '_') + ".dat";
+}
+
+TSectionList readSettings()
+{
+    QFile file(settingsFile());
+    return TSectionList(file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString());
+}
+
+}
+
+CoverDialog::CoverDialog(const char *name, std::span<const FieldSpec> fields, const CoverSettings &settings, QWidget *parent)
+    : QDialog(parent), m_settings(settings)
+{
+    setObjectName(name);
+    m_form = new Form(this, m_none, fields);
+    const TSectionList known = readSettings();
+    for (const auto &[control, ident] : m_settings.fields)
+        m_form->setText(control, known.ReadString(m_settings.section, ident, {}));
+}
+
+bool CoverDialog::ask()
+{
+    layout()->addWidget(okAndCancel(this, "btnOK", "btnCancel"));
+    applyCaptions(this);
+    return exec() == Accepted;
+}
+
+void CoverDialog::accept()
+{
+    const bool stored = guarded([&] {
+        TSectionList settings = readSettings();
+        for (const auto &[control, ident] : m_settings.fields)
+            settings.WriteString(m_settings.section, ident, text(control));
+        if (const QString reason = saveFile(settingsFile(), settings.text().toUtf8()); !reason.isEmpty())
+            throw Error(texts("MSG_CANT_KEEP", reason));
+    });
+    if (stored)
+        QDialog::accept();
+}

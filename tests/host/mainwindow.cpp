@@ -105,11 +105,11 @@ TEST_F(Window, DisabledCommandsSayWhatTheProgramCannotDoYet)
     };
     for (const MessageType &type : messageTypes()) {
         window.locate(type.code);
-        EXPECT_TRUE(isMissing("PRINT") && isMissing("FIND")) << type.code;
+        EXPECT_TRUE(isMissing("FIND")) << type.code;
     }
     for (const char *folder : {"OUTBOX", "TRASH", "IMPORT"}) {
         window.locate(folder);
-        EXPECT_TRUE(isMissing("PRINT") && isMissing("FIND") && !isMissing("OPEN")) << folder;
+        EXPECT_TRUE(isMissing("FIND") && !isMissing("OPEN")) << folder;
     }
     EXPECT_TRUE(isMissing("NewMT"));
     window.setMenuItem("mntmNewCM", true, false); // where manifests are only handed in as files

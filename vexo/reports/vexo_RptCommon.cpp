@@ -69,7 +69,7 @@ void printVoyage(Report &out, const Row &message, const char *date, TDTType kind
     if (message.has("TXPRT_MODE"))
         boxes << Report::Cell {texts("CAP_TXPRT_MODE"), words.mode};
     out.row(boxes << Report::Cell {texts("CAP_IO_BOUND"), words.bound}
-                  << Report::Cell {words.date, dateWithHint(message.value(date), kind)});
+                  << Report::Cell {words.date, dateWithHint(message.value(date), kind), 1.2});
 }
 
 void printVessel(Report &out, const Row &message)

@@ -1,0 +1,169 @@
+// What is printed, read from the pages that the preview gets.
+
+#include "commkit/CustDialogs.h"
+#include "commkit/preview.h"
+#include "tests/support/database.h"
+#include "vexo/reports/vexo_mainRpt.h"
+#include "vexo/reports/vexo_RptSelect.h"
+#include "vexo_comm/codes.h"
+#include "vexo_comm/vexo_common.h"
+
+namespace {
+
+class ReportsTest : public DatabaseTest
+{
+protected:
+    TVexo_common common;
+    QStringList pages; // of the last report
+    ReportsTest()
+    {
+        aVexo_common = &common;
+        gsUserLang = "en";
+        previewer = [this](const Report &report) { pages = report.texts(); };
+    }
+    ~ReportsTest() override
+    {
+        previewer = nullptr;
+        aVexo_common = nullptr;
+    }
+
+    // What stands in the box below a caption; lines are joined by "|".
+    QString below(const QString &caption, int page = 1, int lines = 1) const
+    {
+        const QStringList all = pages.value(page - 1).split('\n');
+        const qsizetype at = all.indexOf(caption);
+        return at < 0 ? "no " + caption : all.mid(at + 1, lines).join('|');
+    }
+    QStringList print(const ManifestPrint &what)
+    {
+        Report report("");
+        printManifest(report, what);
+        return pages = report.texts();
+    }
+};
+
+TEST_F(ReportsTest, ANoticeComesWithItsVoucherOnPagesOfTheirOwn)
+{
+    insertData("M_DN", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}, {"UMR", "6M0UMR"}});
+    insertData("M_DN", {{"RID", "R"}, {"ICR", "2"}, {"DN_REFNO", "DN2"}});
+    insertData("M_RV", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}, {"SERIAL_NO", "RV1"}});
+    for (const char *item : {"001", "002"})
+        insertData("M_DNDTL", {{"DN_REFNO", "DN1"}, {"SERIALNO", item}, {"OWNER", QString(80, 'x')}});
+    insertData("M_DNEQPT", {{"DN_REFNO", "DN1"}, {"SERIALNO", "002"}, {"ID", 1}, {"CONTAINER_NO", "ABCU1"}});
+
+    const QString foot = "Master Detention Notice Ref. No.: DN1   UMR: 6M0UMR";
+    SelectReport({{"EMDN01", {"R", "1"}}}, nullptr);
+    ASSERT_EQ(pages.size(), 3);
+    for (int page = 1; page <= 3; ++page) {
+        EXPECT_TRUE(pages[page - 1].contains("Page: 1")) << page;
+        EXPECT_EQ(pages[page - 1].contains(foot), page < 3) << page;
+    }
+    EXPECT_EQ(below("Owner Name:", 1, 3), QString(35, 'x') + "/|" + QString(35, 'x') + "/|" + QString(10, 'x'));
+    EXPECT_EQ(below("Container No.:", 2), "ABCU1");
+    EXPECT_FALSE(pages[0].contains("ABCU1"));
+    EXPECT_EQ(below("Release Voucher Serial No.:", 3), "RV1");
+
+    SelectReport({{"EMRV01", {"R", "1"}}}, nullptr);
+    ASSERT_EQ(pages.size(), 3);
+    EXPECT_EQ(below("Release Voucher Serial No.:", 1), "RV1");
+    SelectReport({{"EMDN01", {"R", "2"}}}, nullptr);
+    EXPECT_EQ(pages.size(), 1);
+}
+
+TEST_F(ReportsTest, PlacesReadAsTheirListsDescribeThem)
+{
+    insertData("COUNTRY", {{"LANG_ID", "en"}, {"CODE", "CN"}, {"DESCRIPTION", "CHINA"}});
+    insertData("PORT", {{"LANG_ID", "en"}, {"PORT", "CNSHA"}, {"LOCATION", "SHANGHAI"}, {"COUNTRY", "CN"}});
+    insertData("PORT", {{"LANG_ID", "en"}, {"PORT", "QQAAA"}, {"LOCATION", "PLACE"}, {"COUNTRY", "QQ"}});
+    for (int place = 10; place < 22; ++place)
+        insertData("CHL", {{"LANG_ID", "en"}, {"CODE", "CT01"}, {"DESCRIPTION", QString::number(place)}});
+
+    EXPECT_EQ(portText("CNSHA", "", "", false), "SHANGHAI - CHINA (CN)");
+    EXPECT_EQ(portText("CNSHA", "", "", true), "");
+    EXPECT_EQ(portText("QQAAA", "", "", false), "PLACE -  (QQ)");
+    EXPECT_EQ(portText("XXXXX", "DEPOT", "ZZ", false), "DEPOT - ZZ");
+    EXPECT_EQ(portText("XXXXX", "DEPOT", "CN", false), "DEPOT - CHINA (CN)");
+    EXPECT_EQ(portText("XXXXX", "DEPOT", "", false), "DEPOT");
+    EXPECT_EQ(handlingText("CT01", ""), "10/11/12/13/14/15/16/17/18/19/...");
+    EXPECT_EQ(handlingText(" XXXX ", "Field 7"), "Field 7");
+
+    const int before = db.statements();
+    readPorts({"CNSHA", "NONE1", "NONE2"}, false);
+    for (const char *code : {"CNSHA", "NONE1", "NONE2"})
+        portText(code, "", "", false);
+    EXPECT_EQ(db.statements(), before + 1) << "ports that aren't listed are remembered too";
+}
+
+TEST_F(ReportsTest, AManifestPrintsWholeOrOneBillNowOrAsItWasSent)
+{
+    const Fields key {{"UMR", "U"}};
+    insertData(
+        "M_CM", key + Fields {{"TXPRT_MODE", "2"}, {"IO_BOUND", "O"}, {"ACTEST", "E"}, {"STATEMENT", "1"}, {"VERSION", 2}});
+    insertData("M_FWDR", key + Fields {{"FWDR_ID", "FWD1"}});
+    insertData("M_STRDTL", key + Fields {{"CLASS", "L"}, {"STRDTL_ID", 1}, {"GOOD_STATUS", "S"}, {"TYPE_CODE", "L1"}});
+    for (int bill = 1; bill <= 2; ++bill) {
+        const Fields of = key + Fields {{"MASTER_ID", bill}};
+        insertData("M_MASTER", of + Fields {{"MASTER_REF", "SAME"}, {"CONSOLIDATION", true}});
+        insertData("M_CNSGNT", of + Fields {{"CON_ID", 1}, {bill == 1 ? "FWDR3" : "NP2_TEL", "bill " + QString::number(bill)}});
+        insertData("M_CARGO", of + Fields {{"CON_ID", 1}, {"CARGO_ID", 1}, {"GOOD_DESC", QString(150, 'i')}});
+    }
+    insertData("M_CM_HISTORY", key + Fields {{"VERSION", 1}, {"MFT_REF_NO", "AS SENT"}});
+
+    ManifestPrint what {{"EMCM01", {"U"}}};
+    QString all = print(what).join('\n');
+    EXPECT_EQ(below("3rd Forwarder ID.:"), "bill 1");
+    EXPECT_EQ(below("Goods Description:", 1, 3), QString(70, 'i') + "|" + QString(70, 'i') + "|" + QString(10, 'i'));
+    EXPECT_TRUE(
+        all.contains("Train No.:") && all.contains("Estimated Date of Departure:") && all.contains("Empty Wagon Number:"));
+    EXPECT_EQ(all.count("House Reference No. is not specified."), 1);
+    EXPECT_EQ(all.count("Notify Party is not specified."), 1);
+    EXPECT_FALSE(all.contains("Vessel Name:") || all.contains("1st House Reference No.:") || all.contains("Dutiable Stores"));
+
+    what.bill = 2; // found by its number, as both references are the same
+    all = print(what).join('\n');
+    EXPECT_TRUE(all.contains("bill 2") && all.contains("FWD1") && !all.contains("bill 1"));
+    updateData("M_CM", {{"STORE_HELD_DECLARE", true}}, {{"UMR", "U"}});
+    EXPECT_TRUE(print(what).join('\n').contains("Dutiable Stores Held"));
+    what.forwarders = what.stores = false;
+    all = print(what).join('\n');
+    EXPECT_FALSE(all.contains("FWD1") || all.contains("Dutiable Stores"));
+
+    what.version = 1;
+    print(what);
+    EXPECT_TRUE(pages.join('\n').contains("AS SENT") && !pages.join('\n').contains("bill"));
+}
+
+TEST_F(ReportsTest, QueriesAndAnswersPrintTogether)
+{
+    for (const char *number : {"2", "1"}) {
+        insertData("M_GQUERY", {{"RID", "R"}, {"ICR", number}, {"QUERY_REF_NO", QString("QRY1") + number}, {"TXPRT_MODE", "4"}});
+        insertData("M_GQRMKS", {{"QUERY_REF_NO", QString("QRY1") + number}, {"QUERY_ITEMNO", 1}, {"REMARKS", "why?"}});
+    }
+    insertData("M_GQRMKS", {{"QUERY_REF_NO", "QRY11"}, {"QUERY_ITEMNO", 2}, {"REMARKS", "how?"}, {"HSE_REF3", "H3"}});
+    const int before = db.statements();
+    SelectReport({{"EMQU01", {"R", "2"}}, {"EMQU01", {"R", "1"}}}, nullptr);
+    EXPECT_EQ(db.statements(), before + 2);
+    ASSERT_EQ(pages.size(), 2);
+    EXPECT_EQ(below("Query Ref. No.:"), "QRY11 (Reminder)");
+    EXPECT_EQ(below("3rd House Ref. No.:"), "H3");
+    EXPECT_TRUE(pages[0].contains("Flight No.:") && pages[0].contains("how?") && !pages[1].contains("how?"));
+
+    insertData("M_QR", {{"REF_NO", "QRY11"}, {"RESPONSE_IND", "Q"}});
+    insertData("M_QRDTL", {{"REF_NO", "QRY11"}, {"QUERY_ITEMNO", 2}, {"QRY_RESPONSE", "so"}});
+    SelectReport({{"EMQR01", {"QRY11"}}}, nullptr);
+    const QStringList lines = pages.first().split('\n');
+    EXPECT_LT(lines.indexOf("how?"), lines.indexOf("so"));
+    EXPECT_EQ(lines.filter("Query Item No.").size(), 2);
+    EXPECT_FALSE(lines.contains("UMR:"));
+}
+
+TEST_F(ReportsTest, DeletedBillsStandInPairs)
+{
+    const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"TXPRT_MODE", "4"}});
+    for (const int bill : {1, 2, 4}) // the third is gone
+        insertData("DELTA_MASTER", {{"ID", id}, {"MASTER_ID", bill}, {"MASTER_REF", "REF" + QString::number(bill)}});
+    SelectReport({{"EMDL01", {id}}}, nullptr);
+    EXPECT_EQ(below("Air Waybill No. 1:", 1, 5), "REF1|Air Waybill No. 2:|REF2|Air Waybill No. 3:|REF4");
+}
+
+}

@@ -256,16 +256,13 @@ struct Report::Pages
     {
         if (!part)
             return;
-        QList<double> outer;
-        QList<Waiting> waiting;
-        outer.swap(frames);
-        waiting.swap(headings);
+        // The row that goes on overleaf stays as it was set.
+        const auto outer = std::tuple(std::exchange(frames, {}), std::exchange(headings, {}), lines, boxes);
         band = true;
         part(report, number);
         setHeadings();
         band = false;
-        outer.swap(frames);
-        waiting.swap(headings);
+        std::tie(frames, headings, lines, boxes) = outer;
     }
 
     void end()
@@ -435,11 +432,10 @@ struct Report::Pages
         double height = arrange(cells, frames.size());
         // A high row may break, but not right below its heading or within its first lines.
         const double least = qMin(height, above + below + keptWhole * sizes[0].line);
-        const bool turned = !band && (!open || (y + before + least > bottom && y > top));
-        if (turned)
+        if (!band && (!open || (y + before + least > bottom && y > top)))
             turn();
         setHeadings();
-        if (turned || before > 0) // headers, footers and headings were arranged in its place
+        if (before > 0) // they were arranged in its place
             height = arrange(cells, frames.size());
         while (!set(cells, band ? height : qMin(height, bottom - y))) {
             turn();

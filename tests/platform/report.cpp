@@ -63,9 +63,12 @@ TEST(ReportTest, AHighRowGoesOnOverleafWithoutLosingALine)
     for (int line = 0; line < 200; ++line)
         text << "line " + QString::number(line);
     Report report("");
+    report.section({.header = number, .footer = number});
     report.nest([&] { report.row({{"Remarks", text.join('\n')}, {"Short", "one"}}); });
     EXPECT_EQ(report.pages(), 4);
     QStringList printed = report.texts().join('\n').split('\n');
+    for (int page = 1; page <= 4; ++page)
+        EXPECT_EQ(printed.removeAll("Page " + QString::number(page)), 2);
     for (const char *other : {"Remarks", "Short", "one"})
         EXPECT_EQ(printed.removeAll(other), 1) << other;
     EXPECT_EQ(printed, text);

@@ -30,6 +30,11 @@ QString goodsLines(QString text)
     return text;
 }
 
+QString withText(const QString &code, const QString &text)
+{
+    return text.isEmpty() ? code : code + " - " + text;
+}
+
 using Cell = Report::Cell;
 using Cells = QList<Report::Cell>;
 
@@ -122,7 +127,7 @@ void ManifestReport::run()
         stores("E", "CAP_STORES_LOAD", declared ? texts("CAP_DSL") : QString());
     if (const QString code = cm.text("DECLARE_CODE"); !code.isEmpty()) {
         out.heading(texts("CAP_DECLARATION"));
-        out.row({{{}, code + " - " + codeText("DECLARATION", code)}});
+        out.row({{{}, withText(code, codeText("DECLARATION", code))}});
     }
 }
 
@@ -298,7 +303,7 @@ void ManifestReport::goods(const Row &row)
         {texts("CAP_GODOWN"), row.text("GODOWN")}, measure(row, "CON_WGT", "MeasureCode:BW", "CAP_CON_WGT")});
     const QString place = row.text("HDL_LOC");
     out.row({{texts("CAP_PREMISE"), row.text("PREMISE")},
-        {texts("CAP_HDL_LOC"), place.isEmpty() ? place : place + " - " + handlingText(place, row.text("HDL_LOC_DESC"))},
+        {texts("CAP_HDL_LOC"), withText(place, handlingText(place, row.text("HDL_LOC_DESC")))},
         {texts("CAP_HDL_REQ"),
             (request == "H"          ? texts("CAP_HDLREQUEST_H")
                     : request == "T" ? texts("CAP_HDLREQUEST_T")

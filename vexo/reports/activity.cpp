@@ -1,0 +1,230 @@
+#include "vexo/reports/activity.h"
+#include "commkit/buttons.h"
+#include "commkit/captions.h"
+#include "commkit/guard.h"
+#include "commkit/preview.h"
+#include "commkit/searchbox.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace {
+
+const Texts texts("activity.lng");
+
+struct Column
+{
+    const char *caption;
+    double width;
+};
+
+struct Activity
+{
+    const char *window, *title, *none; // caption, heading, and what is said when nothing was found
+    const char *dates; // caption of the first criterion
+    const char *date; // its column
+    const char *sql; // with the manifest's columns
+    const char *order;
+    QList<Column> columns;
+    void (*print)(Report &out, const Activity &activity, const Rows &rows);
+};
+
+QString today()
+{
+    return QDate::currentDate().toString("yyyy/MM/dd");
+}
+
+QString day(const QVariant &moment)
+{
+    return moment.toDateTime().toString("dd/MM/yyyy");
+}
+
+void printLine(Report &out, const Activity &activity, const QStringList &values, unsigned look = Report::Open)
+{
+    QList<Report::Cell> cells;
+    for (qsizetype i = 0; i < values.size(); ++i)
+        cells << Report::Cell {{}, values[i], activity.columns[i].width, look};
+    out.row(cells);
+}
+
+QString vesselOf(const Row &row)
+{
+    return row.isNull("VESSEL_ID") ? row.text("VESSEL_NAME") : row.text("VESSEL_ID");
+}
+
+// The manifest's details stand in its first line, and every other manifest on grey.
+void printSent(Report &out, const Activity &activity, const Rows &rows)
+{
+    QString umr;
+    bool grey = false;
+    for (const Row row : rows) {
+        const bool first = row.text("UMR") != umr;
+        if (first && !umr.isEmpty())
+            grey = !grey;
+        umr = row.text("UMR");
+        QStringList line {first ? umr : QString(), day(row.value("TXMISSIONDT")), row.text("MSG_ID").mid(2, 2)};
+        if (first)
+            line << row.text("MFT_REF_NO") << vesselOf(row) << row.text("IO_BOUND") << day(row.value("SHIP_DATE")) << row.text("MODIFIEDUID");
+        line.resize(activity.columns.size());
+        printLine(out, activity, line, Report::Open | (grey ? Report::Shaded : 0));
+    }
+    out.gap(8);
+    out.row({{{}, texts("CAP_TOT_SUBM", rows.size()), 1, Report::Open | Report::Bold}, {{}, texts("CAP_LEGEND"), 2, Report::Open}});
+}
+
+void printAcknowledged(Report &out, const Activity &activity, const Rows &rows)
+{
+    int ofCompany = 0;
+    for (int i = 0; i < rows.size(); ++i) {
+        const Row row = rows[i];
+        if (!ofCompany++)
+            out.heading(row.isNull("NAME") ? row.text("RID") : row.text("NAME"), Report::Open | Report::Heading);
+        printLine(out, activity,
+            {day(row.value("ACK_DATE")), row.text("UMR"), vesselOf(row), row.text("MFT_REF_NO"), row.text("IO_BOUND"),
+                day(row.value("SHIP_DATE")), row.text("MODIFIEDUID")});
+        if (i + 1 == rows.size() || rows[i + 1].text("RID") != row.text("RID")) {
+            out.row({{{}, texts("CAP_SUB_TOTAL", std::exchange(ofCompany, 0)), 1, Report::Open | Report::Bold | Report::Underlined}});
+            out.gap(8);
+        }
+    }
+    out.row({{{}, texts("CAP_TOTAL", rows.size()), 1, Report::Open | Report::Bold}});
+}
+
+const Activity transactions {"CAP_VEXO_TRPT", "CAP_TXN_TITLE", "MSG_NO_REC", "CAP_TXN_DATE", "M_ACK.ACK_DATE",
+    "SELECT M_ACK.RID, M_ACK.UMR, M_ACK.ACK_DATE, CMPY.NAME, M_CM.MFT_REF_NO, M_CM.VESSEL_ID, M_CM.VESSEL_NAME, M_CM.IO_BOUND,"
+    " M_CM.SHIP_DATE, M_CM.MODIFIEDUID FROM M_ACK JOIN M_CM ON M_CM.UMR = M_ACK.UMR"
+    " LEFT JOIN CMPY ON CMPY.SID = M_ACK.RID WHERE M_ACK.VERSION = 1",
+    "M_ACK.RID, M_ACK.ACK_DATE, M_ACK.UMR",
+    {{"CAP_TXN_DATE", 1.1}, {"CAP_UMR", 1.2}, {"CAP_VESSEL", 2.4}, {"CAP_MFT_REF_NO", 1.6}, {"CAP_IO_BOUND", 0.7},
+        {"CAP_SHIP_DATE", 1}, {"CAP_USER", 1.2}},
+    printAcknowledged};
+
+const Activity auditLog {"CAP_VEXO_ALOG", "CAP_LOG_TITLE", "MSG_NO_RECORD", "CAP_SENT_DATE", "MSG_LOG.TXMISSIONDT",
+    "SELECT MSG_LOG.MSG_ID, MSG_LOG.TXMISSIONDT, M_CM.UMR, M_CM.MFT_REF_NO, M_CM.VESSEL_ID, M_CM.VESSEL_NAME, M_CM.IO_BOUND,"
+    " M_CM.SHIP_DATE, M_CM.MODIFIEDUID FROM MSG_LOG JOIN M_CM ON M_CM.UMR = MSG_LOG.UXR"
+    " WHERE EXISTS (SELECT 1 FROM MSG_FLDR WHERE MSG_FLDR.UR = MSG_LOG.UR AND FLDR_CODE = 'SENTBOX')",
+    "M_CM.UMR, MSG_LOG.TXMISSIONDT",
+    {{"CAP_UMR", 1.2}, {"CAP_SENT_DATE", 1}, {"CAP_MSG_TYPE", 0.7}, {"CAP_MFT_REF_NO", 1.6}, {"CAP_VESSEL", 2.4},
+        {"CAP_IO_BOUND", 0.7}, {"CAP_SHIP_DATE", 1}, {"CAP_USER", 1.2}},
+    printSent};
+
+// Both windows ask the same, but for the first range of dates.
+std::vector<Criterion> criteriaOf(const Activity &activity)
+{
+    return {
+        {"dtmpkrDateFrom", activity.dates, activity.date, Find::From},
+        {"dtmpkrDateTo", "", activity.date, Find::To},
+        {"dtmpkrShipDateFrom", "CAP_SHIP_DATE", "M_CM.SHIP_DATE", Find::From},
+        {"dtmpkrShipDateTo", "", "M_CM.SHIP_DATE", Find::To},
+        {"edtSenderID", "CAP_SID", "M_CM.SID", Find::Pattern},
+        {"edtUMR", "CAP_UMR", "M_CM.UMR", Find::Pattern},
+        {"cmbxStatement", "CAP_STATEMENT", "M_CM.STATEMENT", Find::Code, "STATEMENT"},
+        {"cmbxTxprtMode", "CAP_TXPRT_MODE", "M_CM.TXPRT_MODE", Find::Code, "TXPRT_MODE"},
+        {"edtManRefNo", "CAP_MFT_REF_NO", "M_CM.MFT_REF_NO", Find::Pattern},
+        {"edtVesselID", "CAP_VESSEL_ID", "M_CM.VESSEL_ID", Find::Pattern},
+        {"edtCallSign", "CAP_CALL_SIGN", "M_CM.CALL_SIGN", Find::Pattern},
+        {"edtVesselName", "CAP_VESSEL_NAME", "M_CM.VESSEL_NAME", Find::Pattern},
+        {"cmbxIOBound", "CAP_IO_BOUND", "M_CM.IO_BOUND", Find::Code, "IO_BOUND"},
+    };
+}
+
+CodeList codes(const QString &list)
+{
+    CodeList items;
+    for (const char *code : {"1", "2", "4", "8"})
+        if (const QString text = list == "STATEMENT" ? aVexo_common->GetStatementText(code) : aVexo_common->GetTxprtText(code);
+            list != "IO_BOUND" && !text.isEmpty())
+            items << CodeItem {code, text};
+    for (const char *code : {"I", "O"})
+        if (list == "IO_BOUND")
+            items << CodeItem {code, aVexo_common->GetIOBoundText(code)};
+    return items;
+}
+
+class ActivityWindow : public QDialog
+{
+public:
+    ActivityWindow(const Activity &activity, QWidget *parent);
+
+private:
+    void reset();
+    void print();
+
+    const Activity &m_activity;
+    const std::vector<Criterion> m_criteria;
+    SearchBox *m_box;
+};
+
+ActivityWindow::ActivityWindow(const Activity &activity, QWidget *parent)
+    : QDialog(parent), m_activity(activity), m_criteria(criteriaOf(activity))
+{
+    setObjectName("dckfrmSearch");
+    setWindowTitle(texts(activity.window));
+    auto *layout = new QVBoxLayout(this);
+    m_box = new SearchBox({.criteria = m_criteria, .find = "", .reset = ""}, texts, codes);
+    layout->addWidget(m_box);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    const auto button = [&](const char *name, auto run) {
+        QPushButton *button = addButton(buttons, name);
+        connect(button, &QPushButton::clicked, this, [this, run] { guarded([&] { (this->*run)(); }); });
+        return button;
+    };
+    button("btnRptPrint", &ActivityWindow::print)->setDefault(true);
+    button("btnRptReset", &ActivityWindow::reset);
+    layout->addWidget(buttons);
+    applyCaptions(this);
+    reset();
+}
+
+void ActivityWindow::reset()
+{
+    m_box->reset();
+    for (const char *date : {"dtmpkrDateFrom", "dtmpkrDateTo"})
+        m_box->setText(date, today());
+}
+
+void ActivityWindow::print()
+{
+    for (const char *date : {"dtmpkrDateFrom", "dtmpkrDateTo"}) // the one range that is always asked for
+        if (m_box->text(date).isEmpty())
+            m_box->setText(date, today());
+    const Where where = m_box->search().where;
+    const auto date = [&](const char *control) { return dateFromText(m_box->text(control)); };
+    const QDate from = date("dtmpkrDateFrom"), to = date("dtmpkrDateTo"), shipTo = date("dtmpkrShipDateTo");
+    if (from > to || (shipTo.isValid() && date("dtmpkrShipDateFrom") > shipTo))
+        return ShowMessageC(texts("MSG_INV_DATE_RANGE"));
+    const Rows rows = Connection::instance().read(
+        m_activity.sql + (" AND " + where.sql()) + " ORDER BY " + m_activity.order, where.values(), {"M_CM", "M_ACK", "MSG_LOG", "CMPY"});
+    if (rows.isEmpty())
+        return ShowMessageC(texts(m_activity.none));
+
+    Report report(texts(m_activity.window), true, {10, 10, 10, 10});
+    Report::Section section = numberedPages();
+    section.header = [&](Report &band, int) {
+        band.row({{{}, texts(m_activity.title, day(from), day(to)), 1, Report::Open | Report::Heading},
+            {{}, texts("CAP_PRINTED", day(QDate::currentDate())), 0, Report::Open}});
+        QStringList captions;
+        for (const Column &column : m_activity.columns)
+            captions << texts(column.caption);
+        printLine(band, m_activity, captions, Report::Open | Report::Bold | Report::Underlined);
+    };
+    report.section(section);
+    m_activity.print(report, m_activity, rows);
+    preview(report, this);
+}
+
+}
+
+void askTransactions(QWidget *parent)
+{
+    ActivityWindow(transactions, parent).exec();
+}
+
+void askAuditLog(QWidget *parent)
+{
+    ActivityWindow(auditLog, parent).exec();
+}

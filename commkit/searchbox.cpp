@@ -187,6 +187,9 @@ Where SearchBox::condition(const Criterion &criterion, const QString &text) cons
         case Find::Code:
             one.is(column, valueFromText(text, Catalogue::instance().table(tableOf(column)).column(column.section('.', 1)).type));
             break;
+        case Find::Pattern:
+            one.like(column, likePattern(text, Wildcards::StarAndQuestion));
+            break;
         case Find::Start:
             one.like(column, likePattern(text.endsWith('?') ? text : text + "*", Wildcards::StarAndQuestion));
             break;

@@ -21,6 +21,7 @@ class QHBoxLayout;
 enum class Find {
     Text, // "*" stands for any characters, alone for any text at all; without it the whole value must be equal
     Loose, // the same, but "*" alone sets no condition: it only brings in the columns of its table
+    Pattern, // "*" stands for any characters, "?" for one
     Start, // what the value begins with; "*" stands for any characters, "?" for one
     From, // a date, empty for none
     To, // stands beside the From before it, and takes in the whole day

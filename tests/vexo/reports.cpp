@@ -3,10 +3,16 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/preview.h"
 #include "tests/support/database.h"
+#include "vexo/reports/activity.h"
 #include "vexo/reports/vexo_mainRpt.h"
 #include "vexo/reports/vexo_RptSelect.h"
 #include "vexo_comm/codes.h"
 #include "vexo_comm/vexo_common.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTimer>
 
 namespace {
 
@@ -164,6 +170,65 @@ TEST_F(ReportsTest, DeletedBillsStandInPairs)
         insertData("DELTA_MASTER", {{"ID", id}, {"MASTER_ID", bill}, {"MASTER_REF", "REF" + QString::number(bill)}});
     SelectReport({{"EMDL01", {id}}}, nullptr);
     EXPECT_EQ(below("Air Waybill No. 1:", 1, 5), "REF1|Air Waybill No. 2:|REF2|Air Waybill No. 3:|REF4");
+}
+
+TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
+{
+    const auto day = [](int number, int hour, int minute = 0) { return QDateTime(QDate(2026, 3, number), QTime(hour, minute)); };
+    insertData("CMPY", {{"SID", "X"}, {"NAME", "X Lines"}});
+    int icr = 0;
+    for (const auto &[company, when] : {std::pair {"X", day(1, 0)}, {"X", day(1, 10)}, {"Y", day(1, 23, 59)}, {"Y", day(2, 0)}}) {
+        const QString umr = "U" + QString::number(++icr);
+        insertData("M_CM", {{"UMR", umr}, {"VESSEL_NAME", "Star"}, {"MFT_REF_NO", "V?1"}});
+        insertData("M_ACK", {{"RID", company}, {"ICR", umr}, {"UMR", umr}, {"VERSION", 1}, {"ACK_DATE", when}});
+    }
+    insertData("M_ACK", {{"RID", "X"}, {"ICR", "again"}, {"UMR", "U1"}, {"VERSION", 2}, {"ACK_DATE", day(1, 12)}});
+
+    const auto ask = [this](const char *from, const char *to, const char *reference) {
+        pages.clear();
+        QTimer::singleShot(0, [=] {
+            QWidget *window = QApplication::activeModalWidget();
+            for (const auto &[field, text] :
+                {std::pair {"dtmpkrDateFrom", from}, {"dtmpkrDateTo", to}, {"edtManRefNo", reference}})
+                window->findChild<QLineEdit *>(field)->setText(text);
+            window->findChild<QPushButton *>("btnRptPrint")->click();
+            window->close();
+        });
+        askTransactions(nullptr);
+        return pages.value(0).split('\n');
+    };
+    const QStringList lines = ask("2026/03/01", "2026/03/01", "V??");
+    EXPECT_EQ(lines.filter("Star").size(), 3);
+    EXPECT_EQ(lines.filter("total", Qt::CaseInsensitive), QStringList({"Sub total: 2", "Sub total: 1", "Total: 3"}));
+    EXPECT_TRUE(lines.contains("X Lines") && lines.contains("Y"));
+
+    MessageAnswers answers;
+    ask("2026/03/02", "2026/03/01", "");
+    ask("2026/03/01", "2026/03/01", "V?");
+    EXPECT_EQ(pages, QStringList());
+    EXPECT_EQ(answers.messages().size(), 2);
+}
+
+TEST_F(ReportsTest, TheAuditLogTellsOfEachManifestOnce)
+{
+    for (const char *umr : {"U1", "U2"}) {
+        insertData("M_CM", {{"UMR", umr}, {"VESSEL_NAME", "Star"}});
+        for (const char *type : {"EMCM01", "EMQR01"}) {
+            const QVariant entry = insertData("MSG_LOG", {{"MSG_ID", type}, {"UXR", umr}, {"TXMISSIONDT", CurrentDT()}});
+            insertData("MSG_FLDR", {{"UR", entry}, {"FLDR_CODE", "SENTBOX"}});
+        }
+    }
+    insertData("MSG_LOG", {{"MSG_ID", "EMCM01"}, {"UXR", "U1"}, {"TXMISSIONDT", CurrentDT()}}); // not sent
+    QTimer::singleShot(0, [] {
+        QWidget *window = QApplication::activeModalWidget();
+        window->findChild<QPushButton *>("btnRptPrint")->click(); // today is asked for by itself
+        window->close();
+    });
+    askAuditLog(nullptr);
+    const QStringList lines = pages.value(0).split('\n');
+    EXPECT_EQ(lines.filter("Star").size(), 2);
+    EXPECT_EQ(lines.count("QR"), 2);
+    EXPECT_TRUE(lines.contains("Total no. of submissions: 4"));
 }
 
 }

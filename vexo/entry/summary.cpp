@@ -1,7 +1,11 @@
 #include "vexo/entry/summary.h"
+#include "commkit/captions.h"
+#include "commkit/guard.h"
+#include "vexo/reports/activity.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QLabel>
+#include <QPushButton>
 #include <QVBoxLayout>
 
 namespace {
@@ -82,6 +86,17 @@ SummaryPage::SummaryPage(QWidget *parent) : QWidget(parent)
     lblQRDesc1 = line("lblQRDesc1");
     heading("Label5", 110);
     lblDRDesc1 = line("lblDRDesc1");
+
+    heading("Label6", 110);
+    auto *reports = new QHBoxLayout;
+    reports->setContentsMargins(12, 4, 0, 0);
+    page->addLayout(reports);
+    for (const auto &[name, ask] : {std::pair {"btnTxnRpt", &askTransactions}, {"btnAuditLog", &askAuditLog}}) {
+        auto *button = named(name, new QPushButton);
+        reports->addWidget(button);
+        connect(button, &QPushButton::clicked, this, [this, ask = ask] { guarded([&] { ask(window()); }); });
+    }
+    reports->addStretch();
     page->addStretch();
 }
 

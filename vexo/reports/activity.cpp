@@ -4,6 +4,7 @@
 #include "commkit/guard.h"
 #include "commkit/preview.h"
 #include "commkit/searchbox.h"
+#include "platform/ui/binding.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QDialog>
@@ -67,12 +68,14 @@ void printSent(Report &out, const Activity &activity, const Rows &rows)
         umr = row.text("UMR");
         QStringList line {first ? umr : QString(), day(row.value("TXMISSIONDT")), row.text("MSG_ID").mid(2, 2)};
         if (first)
-            line << row.text("MFT_REF_NO") << vesselOf(row) << row.text("IO_BOUND") << day(row.value("SHIP_DATE")) << row.text("MODIFIEDUID");
+            line << row.text("MFT_REF_NO") << vesselOf(row) << row.text("IO_BOUND") << day(row.value("SHIP_DATE"))
+                 << row.text("MODIFIEDUID");
         line.resize(activity.columns.size());
-        printLine(out, activity, line, Report::Open | (grey ? Report::Shaded : 0));
+        printLine(out, activity, line, Report::Open | (grey ? Report::Shaded : Report::Plain));
     }
     out.gap(8);
-    out.row({{{}, texts("CAP_TOT_SUBM", rows.size()), 1, Report::Open | Report::Bold}, {{}, texts("CAP_LEGEND"), 2, Report::Open}});
+    out.row(
+        {{{}, texts("CAP_TOT_SUBM", rows.size()), 1, Report::Open | Report::Bold}, {{}, texts("CAP_LEGEND"), 2, Report::Open}});
 }
 
 void printAcknowledged(Report &out, const Activity &activity, const Rows &rows)
@@ -86,7 +89,8 @@ void printAcknowledged(Report &out, const Activity &activity, const Rows &rows)
             {day(row.value("ACK_DATE")), row.text("UMR"), vesselOf(row), row.text("MFT_REF_NO"), row.text("IO_BOUND"),
                 day(row.value("SHIP_DATE")), row.text("MODIFIEDUID")});
         if (i + 1 == rows.size() || rows[i + 1].text("RID") != row.text("RID")) {
-            out.row({{{}, texts("CAP_SUB_TOTAL", std::exchange(ofCompany, 0)), 1, Report::Open | Report::Bold | Report::Underlined}});
+            out.row(
+                {{{}, texts("CAP_SUB_TOTAL", std::exchange(ofCompany, 0)), 1, Report::Open | Report::Bold | Report::Underlined}});
             out.gap(8);
         }
     }
@@ -161,7 +165,7 @@ private:
 ActivityWindow::ActivityWindow(const Activity &activity, QWidget *parent)
     : QDialog(parent), m_activity(activity), m_criteria(criteriaOf(activity))
 {
-    setObjectName("dckfrmSearch");
+    setObjectName("frmActivity");
     setWindowTitle(texts(activity.window));
     auto *layout = new QVBoxLayout(this);
     m_box = new SearchBox({.criteria = m_criteria, .find = "", .reset = ""}, texts, codes);
@@ -197,8 +201,8 @@ void ActivityWindow::print()
     const QDate from = date("dtmpkrDateFrom"), to = date("dtmpkrDateTo"), shipTo = date("dtmpkrShipDateTo");
     if (from > to || (shipTo.isValid() && date("dtmpkrShipDateFrom") > shipTo))
         return ShowMessageC(texts("MSG_INV_DATE_RANGE"));
-    const Rows rows = Connection::instance().read(
-        m_activity.sql + (" AND " + where.sql()) + " ORDER BY " + m_activity.order, where.values(), {"M_CM", "M_ACK", "MSG_LOG", "CMPY"});
+    const Rows rows = Connection::instance().read(m_activity.sql + (" AND " + where.sql()) + " ORDER BY " + m_activity.order,
+        where.values(), {"M_CM", "M_ACK", "MSG_LOG", "CMPY"});
     if (rows.isEmpty())
         return ShowMessageC(texts(m_activity.none));
 

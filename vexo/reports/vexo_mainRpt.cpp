@@ -37,12 +37,17 @@ QString withText(const QString &code, const QString &text)
 
 using Cell = Report::Cell;
 using Cells = QList<Report::Cell>;
+using Words = QList<std::pair<const char *, const char *>>; // codes and text keys
+
+const Words dutiable {
+    {"H", "CAP_DCTYPE_H"}, {"L", "CAP_DCTYPE_L"}, {"T", "CAP_DCTYPE_T"}, {"M", "CAP_DCTYPE_M"}, {"N", "CAP_DCTYPE_N"}};
 
 // The rows of a level, found by those above them.
 class Level
 {
 public:
     Level(const Rows &rows, const QList<ColumnName> &above) : m_rows(rows), m_index(rows, above) { }
+    const Rows &all() const { return m_rows; }
     QList<Row> below(const QVariantList &key) const
     {
         QList<Row> rows;
@@ -63,6 +68,7 @@ public:
     void run();
 
 private:
+    void readPorts();
     void head();
     void carrier();
     void transport();
@@ -80,7 +86,7 @@ private:
     void terminals();
     void stores(const char *status, const char *heading, const QString &declaration);
 
-    QString dutiable(const QString &letter);
+    QString word(const Row &row, const char *column, const Words &words); // for a code, if it is one of these
     QString answer(const Row &row, const char *column, const char *yes, const char *no); // to a question that may be open
     Cell port(const Row &row, const QString &prefix, const char *caption);
     Cell measure(const Row &row, const QString &column, const char *units, const char *caption);
@@ -102,8 +108,19 @@ ManifestReport::ManifestReport(Report &report, const ManifestPrint &print)
       m_permits(print.rows("DC"), item), m_documents(print.rows("SD"), item), m_equipment(print.rows("EQPT"), item)
 { }
 
+void ManifestReport::readPorts()
+{
+    QSet<QString> codes;
+    for (const Row row : m_consignments.all())
+        for (const char *port : {"LOAD_PORT", "REP_PORT", "DSCRG_PORT", "DEST_PORT"})
+            if (const QString code = row.text(port); !code.isEmpty())
+                codes << code;
+    ::readPorts(codes.values(), mode == "4");
+}
+
 void ManifestReport::run()
 {
+    readPorts(); // with one statement
     printHead(out, full ? "EMCM01" : "EMMT01", full ? texts("CAP_UMR") + " " + cm.text("UMR") : QString());
     head();
     if (full)
@@ -181,16 +198,8 @@ void ManifestReport::references()
     if (!references.isEmpty())
         out.heading(texts("CAP_REFERENCES"));
     for (const Row one : references) {
-        const QString kind = one.text("RESPONSE_IND");
-        out.row({{texts("CAP_RESPONSE_IND"),
-                     kind == "Q"       ? texts("CAP_QUERY")
-                         : kind == "M" ? texts("CAP_MD")
-                         : kind == "O" ? texts("CAP_OMA")
-                                       : QString()},
-            {texts(kind == "Q"     ? "CAP_QUERY_REF"
-                     : kind == "M" ? "CAP_MD_REF"
-                     : kind == "O" ? "CAP_OMA_REF"
-                                   : "CAP_REF_NO"),
+        out.row({{texts("CAP_RESPONSE_IND"), word(one, "RESPONSE_IND", {{"Q", "CAP_QUERY"}, {"M", "CAP_MD"}, {"O", "CAP_OMA"}})},
+            {word(one, "RESPONSE_IND", {{"Q", "CAP_QUERY_REF"}, {"M", "CAP_MD_REF"}, {"O", "CAP_OMA_REF"}}),
                 one.text("REF_NO")}});
         out.nest([&] {
             for (const Row &answer : answers.below({one.value("REF_NO")}))
@@ -287,29 +296,20 @@ void ManifestReport::parties(const Row &row)
 
 void ManifestReport::goods(const Row &row)
 {
-    const QString handling = row.text("CY_CFS"), freight = row.text("FREIGHT_CHARGE"), request = row.text("HDL_REQ");
-    out.row({{texts("CAP_CY_CFS"),
-                 handling == "CY"        ? texts("CAP_CY")
-                     : handling == "CFS" ? texts("CAP_CFS")
-                                         : QString()},
+    out.row({{texts("CAP_CY_CFS"), word(row, "CY_CFS", {{"CY", "CAP_CY"}, {"CFS", "CAP_CFS"}})},
         {texts("CAP_GOODS_VALUE"), (row.text("GOODS_VALUE") + " " + row.text("CURRENCY")).trimmed()},
         {texts("CAP_CON_PKG"), row.text("CON_PKG")},
         {texts("CAP_CON_QTY"), (row.text("CON_QTY") + " " + row.text("CON_QTYUNIT")).trimmed()}});
     out.row({{texts("CAP_TXSHIPMENT"), answer(row, "TXSHIPMENT", "CAP_TRANSHIPMENT", "CAP_NON_TRANSHIPMENT")},
-        {texts("CAP_FREIGHT"),
-            freight == "P"       ? texts("CAP_PREPAID")
-                : freight == "C" ? texts("CAP_COLLECTED")
-                                 : QString()},
+        {texts("CAP_FREIGHT"), word(row, "FREIGHT_CHARGE", {{"P", "CAP_PREPAID"}, {"C", "CAP_COLLECTED"}})},
         {texts("CAP_GODOWN"), row.text("GODOWN")}, measure(row, "CON_WGT", "MeasureCode:BW", "CAP_CON_WGT")});
     const QString place = row.text("HDL_LOC");
     out.row({{texts("CAP_PREMISE"), row.text("PREMISE")},
         {texts("CAP_HDL_LOC"), withText(place, handlingText(place, row.text("HDL_LOC_DESC")))},
         {texts("CAP_HDL_REQ"),
-            (request == "H"          ? texts("CAP_HDLREQUEST_H")
-                    : request == "T" ? texts("CAP_HDLREQUEST_T")
-                    : request == "O" ? texts("CAP_HDLREQUEST_O")
-                                     : QString())
-                + "\n" + row.text("HDL_REQDESC")}});
+            (word(row, "HDL_REQ", {{"H", "CAP_HDLREQUEST_H"}, {"T", "CAP_HDLREQUEST_T"}, {"O", "CAP_HDLREQUEST_O"}}) + "\n"
+                + row.text("HDL_REQDESC"))
+                .trimmed()}});
     out.row({{texts("CAP_CON_RMK"), row.text("REMARKS")}});
 }
 
@@ -317,10 +317,10 @@ void ManifestReport::cargo(const Row &item)
 {
     out.heading(texts("CAP_CARGO"));
     out.row({{texts("CAP_GOOD_DESC"), goodsLines(item.text("GOOD_DESC")), 1, Report::Characters}});
-    const QString type = item.text("DC_TYPE"), package = item.text("CAR_PKGTYPE");
+    const QString package = item.text("CAR_PKGTYPE");
     const bool described = package == "9G" || package == "NF";
     out.row({{texts("CAP_CONTAINERIZED_IND"), answer(item, "CONTAINERIZED", "CAP_CONTAINERIZED", "CAP_NON_CONTAINERIZED")},
-        {texts("CAP_DC_TYPE"), dutiable(type)},
+        {texts("CAP_DC_TYPE"), word(item, "DC_TYPE", dutiable)},
         {texts("CAP_ARTICLE"), answer(item, "ARTICLE", "CAP_EXEMPTED", "CAP_NON_EXEMPTED")}});
     out.row({{texts("CAP_CAR_PKG"), item.text("CAR_PKG")},
         {texts("CAP_PKGTYPE"),
@@ -372,17 +372,14 @@ void ManifestReport::containers()
     if (!rows.isEmpty())
         out.heading(texts("CAP_CONTAINERS"), Report::Heading | Report::Shaded);
     for (const Row one : rows) {
-        const QString type = one.text("CNTNR_TYPE"), volume = one.text("VOL_TEU");
+        const QString volume = one.text("VOL_TEU");
         out.row({{texts("CAP_CONTAINER_NO"), one.text("CNTNR_NO"), 1.3}, {texts("CAP_SEAL_NO"), one.text("SEAL_NO"), 1.3},
             {texts("CAP_REFRIGERATOR"), answer(one, "REFRIGERATOR", "CAP_REFRIGERATED", "CAP_NON_REFRIGERATED"), 1.3},
             {texts("CAP_VOLUME"), volume.isEmpty() ? volume : volume + " TEU"},
             {texts("CAP_EMPTY_IND"), answer(one, "EMPTY", "CAP_EMPTY", "CAP_LOADED")},
             {texts("CAP_TYPE"),
-                type == "1"       ? QStringLiteral("20'")
-                    : type == "2" ? QStringLiteral("40'")
-                    : type == "3" ? QStringLiteral("45'")
-                    : type == "4" ? texts("CAP_CNTRTYPE_4")
-                                  : QString(),
+                word(one, "CNTNR_TYPE",
+                    {{"1", "CAP_CNTRTYPE_1"}, {"2", "CAP_CNTRTYPE_2"}, {"3", "CAP_CNTRTYPE_3"}, {"4", "CAP_CNTRTYPE_4"}}),
                 0.7},
             {texts("CAP_CNTNR_DESC"), one.text("CNTNR_DESC"), 1.6}});
     }
@@ -414,7 +411,7 @@ void ManifestReport::stores(const char *status, const char *heading, const QStri
         if (first && !declaration.isEmpty())
             out.row({{{}, declaration}});
         first = false;
-        out.heading(dutiable(letter), Report::Bold);
+        out.heading(word(stores.first(), "CLASS", dutiable), Report::Bold);
         for (const Row &one : stores) {
             const QString type = one.text("TYPE_CODE"),
                           unit = codeText("DutiableCode:" + (letter + (":" + type)), one.text("QTY_UNIT"));
@@ -429,14 +426,13 @@ void ManifestReport::stores(const char *status, const char *heading, const QStri
     }
 }
 
-QString ManifestReport::dutiable(const QString &letter)
+QString ManifestReport::word(const Row &row, const char *column, const Words &words)
 {
-    return letter == "H" ? texts("CAP_DCTYPE_H")
-        : letter == "L"  ? texts("CAP_DCTYPE_L")
-        : letter == "T"  ? texts("CAP_DCTYPE_T")
-        : letter == "M"  ? texts("CAP_DCTYPE_M")
-        : letter == "N"  ? texts("CAP_DCTYPE_N")
-                         : QString();
+    const QString code = row.text(column);
+    for (const auto &[known, key] : words)
+        if (code == QLatin1String(known))
+            return texts(key);
+    return {};
 }
 
 QString ManifestReport::answer(const Row &row, const char *column, const char *yes, const char *no)

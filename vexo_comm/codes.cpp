@@ -59,7 +59,8 @@ CodeList readList(const QString &list)
     for (const QString &value : parts.mid(1))
         where.is(keys.takeFirst(), value);
     const auto text = std::find_if(table.columns.begin(), table.columns.end(), [](const Column &column) { return !column.key; });
-    return codesFrom(codeRows(table.name, where, table.has("ID") ? "ID" : keys.first()), keys.first(), text->name);
+    return codesFrom(codeRows(table.name, where, table.has("ID") ? "ID" : keys.first()), keys.first(),
+        text == table.columns.end() ? keys.last() : text->name);
 }
 
 }

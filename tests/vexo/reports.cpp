@@ -93,6 +93,8 @@ TEST_F(ReportsTest, PlacesReadAsTheirListsDescribeThem)
     EXPECT_EQ(handlingText("CT01", ""), "10/11/12/13/14/15/16/17/18/19/...");
     EXPECT_EQ(handlingText(" XXXX ", "Field 7"), "Field 7");
 
+    EXPECT_EQ(codeText("CHL", "CT01"), "10") << "a list whose texts belong to its key";
+
     const int before = db.statements();
     readPorts({"CNSHA", "NONE1", "NONE2"}, false);
     for (const char *code : {"CNSHA", "NONE1", "NONE2"})

@@ -119,9 +119,9 @@ const Activity auditLog {"CAP_VEXO_ALOG", "CAP_LOG_TITLE", "MSG_NO_RECORD", "CAP
 std::vector<Criterion> criteriaOf(const Activity &activity)
 {
     return {
-        {"dtmpkrDateFrom", activity.dates, activity.date, Find::From},
+        {"dtmpkrDateFrom", activity.dates, activity.date, Find::From, "", 0, false, 6},
         {"dtmpkrDateTo", "", activity.date, Find::To},
-        {"dtmpkrShipDateFrom", "CAP_SHIP_DATE", "M_CM.SHIP_DATE", Find::From},
+        {"dtmpkrShipDateFrom", "CAP_SHIP_DATE", "M_CM.SHIP_DATE", Find::From, "", 0, false, 6},
         {"dtmpkrShipDateTo", "", "M_CM.SHIP_DATE", Find::To},
         {"edtSenderID", "CAP_SID", "M_CM.SID", Find::Pattern},
         {"edtUMR", "CAP_UMR", "M_CM.UMR", Find::Pattern},
@@ -180,6 +180,7 @@ ActivityWindow::ActivityWindow(const Activity &activity, QWidget *parent)
     button("btnRptPrint", &ActivityWindow::print)->setDefault(true);
     button("btnRptReset", &ActivityWindow::reset);
     layout->addWidget(buttons);
+    setMinimumWidth(620);
     applyCaptions(this);
     reset();
 }

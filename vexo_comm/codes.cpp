@@ -6,6 +6,8 @@
 
 namespace {
 
+int lists = 0; // counts how often they were changed
+
 template <class T>
 class LookUps
 {
@@ -24,9 +26,10 @@ public:
     }
     bool isUnknown(const QString &key)
     {
-        if (m_language != gsUserLang)
+        if (m_language != gsUserLang || m_lists != lists)
             m_known.clear();
         m_language = gsUserLang;
+        m_lists = lists;
         const auto known = m_known.constFind(key);
         return known == m_known.constEnd() || (known->found.isEmpty() && known->age.elapsed() > 10'000);
     }
@@ -39,6 +42,7 @@ private:
     };
     QHash<QString, Known> m_known;
     QString m_language;
+    int m_lists = 0;
 };
 
 LookUps<QList<Row>> ports; // one or none
@@ -65,6 +69,11 @@ CodeList readList(const QString &list)
 
 }
 
+void forgetCodes()
+{
+    ++lists;
+}
+
 CodeList codesFrom(const Rows &rows, const QString &code, const QString &text)
 {
     CodeList codes;
@@ -76,15 +85,15 @@ CodeList codesFrom(const Rows &rows, const QString &code, const QString &text)
 
 CodeList codeList(const QString &list)
 {
-    static LookUps<CodeList> lists;
-    return lists(list, [&] { return readList(list); });
+    static LookUps<CodeList> known;
+    return known(list, [&] { return readList(list); });
 }
 
 QString codeText(const QString &list, const QString &code)
 {
     using Texts = QHash<QString, QString>;
-    static LookUps<Texts> lists;
-    return lists(list, [&] {
+    static LookUps<Texts> known;
+    return known(list, [&] {
         Texts texts;
         for (const CodeItem &item : codeList(list))
             texts.insert(foldKey(item.code), item.text);

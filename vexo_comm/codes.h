@@ -10,6 +10,7 @@
 
 CodeList codeList(const QString &list);
 QString codeText(const QString &list, const QString &code); // empty when it isn't listed
+void forgetCodes(); // the database is another one
 // The codes of some rows; of neighbours with the same code the first one counts.
 CodeList codesFrom(const Rows &rows, const QString &code = "CODE", const QString &text = "DESCRIPTION");
 

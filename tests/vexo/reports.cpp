@@ -25,6 +25,7 @@ protected:
     {
         aVexo_common = &common;
         gsUserLang = "en";
+        forgetCodes();
         previewer = [this](const Report &report) { pages = report.texts(); };
     }
     ~ReportsTest() override

@@ -6,12 +6,16 @@
 #include "vexo/manifest/declaration.h"
 #include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
+#include "vexo/reports/covers.h"
+#include "vexo/reports/vexo_RptSelect.h"
 #include "vexo/window/msgopen.h"
 
 #include <QAction>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QMenu>
 #include <QToolBar>
+#include <QToolButton>
 
 QPointer<TfrmCargoManifest> frmCargoManifest;
 
@@ -36,6 +40,15 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
     setObjectName("frmCargoManifest");
     command("tlbtnExport", "export", [this] { Export(); });
     command("tlbtnImport", "imported", [this] { Import(); });
+
+    auto *printed = new QMenu(this);
+    for (const auto &[name, report] :
+        {std::pair {"CargoManifest1", &SelectReport}, {"SupportingCover1", &CreateRptSDCover}, {"FaxCover1", &CreateRptFaxCover}})
+        connect(
+            named(name, printed->addAction(QString())), &QAction::triggered, this, [this, report = report] { print(report); });
+    auto *button = qobject_cast<QToolButton *>(tlbrMain->widgetForAction(findChild<QAction *>("tlbtnPrint")));
+    button->setMenu(printed);
+    button->setPopupMode(QToolButton::MenuButtonPopup);
 
     auto *line = new QHBoxLayout(pnlGeneral);
     line->setContentsMargins(2, 0, 2, 2);

@@ -1,9 +1,11 @@
 #include "vexo/window/messagewindow.h"
 #include "commkit/captions.h"
+#include "commkit/guard.h"
 #include "platform/ui/icons.h"
 #include "vexo/dialogs/entrydialog.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
+#include "vexo/reports/vexo_RptSelect.h"
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/window/page.h"
 #include "vexo/window/vexo_log_vmcm.h"
@@ -33,6 +35,7 @@ MessageWindow::MessageWindow(const MessageKey &message, const Texts &texts, QWid
         m_validate = command("tlbtnValidate", "validated", [this] { validate(); });
         m_sign = command("tlbtnSend", "sign", [this] { sign(); });
     }
+    command("tlbtnPrint", "print", [this] { print(SelectReport); })->setShortcut(QKeySequence::Print);
     QAction *refresh = command("tlbtnRefresh", "reload", [this] { this->refresh(); });
     refresh->setShortcut(QKeySequence::Refresh);
     command("tlbtnExit", "close", [this] { close(); })->setShortcut(QKeySequence::Close);
@@ -48,6 +51,12 @@ QAction *MessageWindow::command(const char *name, const char *picture, std::func
     connect(action, &QAction::triggered, this, std::move(run));
     tlbrMain->insertAction(m_last, action);
     return action;
+}
+
+void MessageWindow::print(void (*report)(const QList<MessageKey> &, QWidget *))
+{
+    if (leavePage())
+        guarded([&] { report({m_message}, this); });
 }
 
 // ---- The page's edits

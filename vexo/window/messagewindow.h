@@ -39,6 +39,7 @@ public:
 
     void validate(); // saves, examines, and shows the findings below the pages
     void sign(); // closes the window first
+    void print(void (*report)(const QList<MessageKey> &messages, QWidget *parent)); // SelectReport, or a cover
     // Part of every change: the message must be validated again.
     void resetStatus(Transaction &t);
     virtual void statusChanged(); // commands may be allowed now that were not, and the other way round

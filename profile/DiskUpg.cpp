@@ -17,7 +17,7 @@ QByteArray contentOf(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        throw Error(texts("MSG_NO_FILE", path));
+        throw texts.error("MSG_NO_FILE", path);
     return file.readAll();
 }
 
@@ -38,7 +38,7 @@ void checkFiles(const QDir &folder)
 {
     const QByteArray list = contentOf(folder.filePath("UP.SUM"));
     if (!isSignedBy(contentOf(publicKey()), list, contentOf(folder.filePath("UP.SIG"))))
-        throw Error(texts("MSG_SIGNATURE"));
+        throw texts.error("MSG_SIGNATURE");
     QHash<QString, QByteArray> sums;
     for (const QByteArray &line : list.split('\n'))
         if (const qsizetype space = line.indexOf(' '); space > 0)
@@ -47,7 +47,7 @@ void checkFiles(const QDir &folder)
         if (name == "UP.SUM" || name == "UP.SIG")
             continue;
         if (sums.value(name) != QCryptographicHash::hash(contentOf(folder.filePath(name)), QCryptographicHash::Sha256).toHex())
-            throw Error(texts("MSG_CHANGED", name));
+            throw texts.error("MSG_CHANGED", name);
     }
 }
 
@@ -59,9 +59,9 @@ UpgradeFile readUpgrade(const QString &folder)
     const auto date = [&](int line) { return QDate::fromString(lines.value(line).trimmed(), "yyyyMMdd"); };
     UpgradeFile upgrade {lines.value(0), lines.value(1), {}, date(2), date(3), lines.value(4).trimmed() == "T"};
     if (!upgrade.effective.isValid())
-        throw Error(texts("MSG_INVALID_EFF_DT"));
+        throw texts.error("MSG_INVALID_EFF_DT");
     if (!upgrade.made.isValid())
-        throw Error(texts("MSG_INVALID_F_DT"));
+        throw texts.error("MSG_INVALID_F_DT");
     const qsizetype end = lines.indexOf("[end]", 5);
     upgrade.description = lines.mid(5, end < 0 ? -1 : end - 5).join('\n').trimmed();
     return upgrade;
@@ -71,18 +71,18 @@ QString copyUpgrade(const QString &folder, const QString &id)
 {
     static const QRegularExpression plain("\\A[A-Za-z0-9_-][A-Za-z0-9_.-]*\\z"); // it becomes a folder's name
     if (!plain.match(id).hasMatch())
-        throw Error(texts("MSG_INVALID_ID", id));
+        throw texts.error("MSG_INVALID_ID", id);
     QString name = id;
     for (int i = 1; QFileInfo::exists(upgrades() + name); ++i)
         name = QStringLiteral("%1-%2").arg(id).arg(i);
     if (!makeFolder(upgrades() + name))
-        throw Error(texts("MSG_CANT_FD", upgrades() + name));
+        throw texts.error("MSG_CANT_FD", upgrades() + name);
     const QDir from(folder), to(upgrades() + name);
     try {
         for (const QString &file : from.entryList(QDir::Files | QDir::Hidden | QDir::System)) {
             QFile original(from.filePath(file));
             if (!original.copy(to.filePath(file)))
-                throw Error(texts("MSG_CANT_CP", file) + "\n" + original.errorString());
+                throw texts.error("MSG_CANT_CP", file, original.errorString());
         }
         const QString path = name + "/" + program;
         checkedProgram(path);
@@ -97,10 +97,10 @@ QString checkedProgram(const QString &path)
 {
     const QString whole = QDir::cleanPath(upgrades() + path);
     if (!whole.startsWith(QDir::cleanPath(upgrades()) + "/"))
-        throw Error(texts("MSG_OUTSIDE", path));
+        throw texts.error("MSG_OUTSIDE", path);
     checkFiles(QFileInfo(whole).dir());
     if (!QFileInfo(whole).isFile())
-        throw Error(texts("MSG_NO_FILE", whole));
+        throw texts.error("MSG_NO_FILE", whole);
     QFile::setPermissions(whole, QFile::permissions(whole) | QFile::ExeOwner | QFile::ExeUser | QFile::ExeGroup); // media lose it
     return whole;
 }

@@ -129,10 +129,10 @@ UpgradeFile readInstallable(const QString &folder)
 {
     const UpgradeFile upgrade = readUpgrade(folder);
     if (upgrade.effective > QDate::currentDate())
-        throw Error(texts("MSG_NOT_EFF", upgrade.effective.toString("yyyy/MM/dd")));
+        throw texts.error("MSG_NOT_EFF", upgrade.effective.toString("yyyy/MM/dd"));
     const bool registered = countRows("UPGRADE", {{"TITLE", upgrade.title}, {"ID", upgrade.id}});
     if (upgrade.isForServer ? registered : isDone(upgrade.title))
-        throw Error(texts("MSG_ALREADY_RUN", upgrade.title));
+        throw texts.error("MSG_ALREADY_RUN", upgrade.title);
     return upgrade;
 }
 

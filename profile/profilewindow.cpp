@@ -29,7 +29,7 @@ void ProfileWindow::open(const QString &id)
         m_lock.emplace(m_spec.table, row);
         m_row.open(m_spec.table, row);
         if (m_row.isEmpty())
-            throw Error(words("MSG_PROFILE_GONE", id));
+            throw words.error("MSG_PROFILE_GONE", id);
     } else {
         m_row.open(m_spec.table, Where().raw("1 = 0"));
         m_row.append(newRow());

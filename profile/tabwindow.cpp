@@ -17,7 +17,7 @@ const Texts words("profile.lng");
 void requireRight(GeneralRight right)
 {
     if (!Host::instance().data->generalAccessAllowed(right))
-        throw Error(words("ERR_NOT_ALLOWED"));
+        throw words.error("ERR_NOT_ALLOWED");
 }
 
 QString portFault(const QString &port)

@@ -1,6 +1,7 @@
 #include "host/folderview.h"
 #include "commkit/common.h"
 #include "host/folders.h"
+#include "platform/ui/grid.h"
 
 #include <QAbstractTableModel>
 #include <QHeaderView>
@@ -59,19 +60,12 @@ FolderView::FolderView(QWidget *parent) : QWidget(parent)
     m_list = new QTableView;
     m_list->setObjectName("grdFolder");
     m_list->setModel(m_sorted);
-    m_list->setSelectionBehavior(QAbstractItemView::SelectRows);
-    m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    setUpList(*m_list);
     m_list->setSortingEnabled(true);
     m_list->sortByColumn(-1, Qt::AscendingOrder);
     m_list->setShowGrid(false);
-    m_list->setAlternatingRowColors(true);
-    m_list->setWordWrap(false);
     m_list->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
-    m_list->verticalHeader()->hide();
-    m_list->verticalHeader()->setDefaultSectionSize(m_list->fontMetrics().height() + 8);
     m_list->horizontalHeader()->setStretchLastSection(true);
-    m_list->horizontalHeader()->setHighlightSections(false);
-    m_list->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     m_list->setContextMenuPolicy(Qt::ActionsContextMenu);
     m_empty = new QLabel(m_list);
     m_empty->setObjectName("lblEmpty");

@@ -154,19 +154,24 @@ void GridModel::sort(int column, Qt::SortOrder order)
         m_rows->sort(m_columns[size_t(column)].column, order == Qt::DescendingOrder);
 }
 
+void setUpList(QTableView &list)
+{
+    list.setSelectionBehavior(QAbstractItemView::SelectRows);
+    list.setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list.setAlternatingRowColors(true);
+    list.setTabKeyNavigation(false);
+    list.setWordWrap(false);
+    list.verticalHeader()->hide();
+    list.verticalHeader()->setDefaultSectionSize(list.fontMetrics().height() + 8);
+    list.horizontalHeader()->setHighlightSections(false);
+    list.horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+}
+
 Grid::Grid(QWidget *parent) : QTableView(parent), m_model(new GridModel(this))
 {
     setModel(m_model);
     setItemDelegate(new CellDelegate(this));
-    setSelectionBehavior(SelectRows);
-    setSelectionMode(ExtendedSelection);
-    setAlternatingRowColors(true);
-    setTabKeyNavigation(false);
-    setWordWrap(false);
-    verticalHeader()->hide();
-    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
-    horizontalHeader()->setHighlightSections(false);
-    horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    setUpList(*this);
     setEditable(false);
     connect(m_model, &GridModel::modelReset, this, &Grid::follow);
     connect(this, &QTableView::doubleClicked, this, [this] {

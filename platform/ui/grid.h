@@ -63,6 +63,9 @@ private:
     bool m_writing = false;
 };
 
+// What all lists share: whole rows are selected, Tab leaves the list, and titles don't follow the selection.
+void setUpList(QTableView &list);
+
 class Grid : public QTableView
 {
     Q_OBJECT

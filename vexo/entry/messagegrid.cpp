@@ -1,5 +1,6 @@
 #include "vexo/entry/messagegrid.h"
 #include "platform/ui/emptytext.h"
+#include "platform/ui/grid.h"
 #include "platform/ui/icons.h"
 
 #include <QHeaderView>
@@ -73,23 +74,17 @@ MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new Messa
 {
     setModel(m_list);
     setItemDelegate(new CellPainter(m_list, this));
-    setSelectionBehavior(SelectRows);
-    setSelectionMode(ExtendedSelection);
+    setUpList(*this);
     setEditTriggers(NoEditTriggers);
-    setAlternatingRowColors(true);
     setShowGrid(false);
-    setWordWrap(false);
-    setTabKeyNavigation(false);
     setCornerButtonEnabled(false);
     setContextMenuPolicy(Qt::CustomContextMenu);
     setHorizontalScrollMode(ScrollPerPixel);
 
-    verticalHeader()->hide();
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     verticalHeader()->setDefaultSectionSize(qMax(signSize, fontMetrics().height()) + 8);
     QHeaderView *header = horizontalHeader();
     header->setSectionsMovable(true);
-    header->setHighlightSections(false);
     header->setTextElideMode(Qt::ElideRight);
     header->setMinimumSectionSize(signSize + 2 * gap);
     header->setContextMenuPolicy(Qt::CustomContextMenu);

@@ -384,6 +384,12 @@ void DataSet::remove()
     emit currentChanged();
 }
 
+void DataSet::touch()
+{
+    m_touched = true;
+    emit stateChanged();
+}
+
 bool DataSet::isChanged() const
 {
     if (m_touched || m_state == State::Insert || (m_state == State::Edit && m_edited))

@@ -78,7 +78,7 @@ public:
 
     // Anything that updateBatch() would write, or a mark set by touch().
     bool isChanged() const;
-    void touch() { m_touched = true; }
+    void touch();
 
     std::function<void()> beforePost; // may complete the row, or throw Error to refuse it
 

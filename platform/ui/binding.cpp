@@ -401,5 +401,7 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
         catchUp();
     if (event->type() == QEvent::FocusOut && !m_unfinished && m_spec.kind != FieldKind::Memo && !box)
         load(); // "12." and "26/1/5" read as they are stored
+    if (event->type() == QEvent::FocusOut)
+        emit left(!m_unfinished);
     return QObject::eventFilter(object, event);
 }

@@ -157,6 +157,7 @@ void Form::add(const FieldSpec &spec, QWidget *group)
         if (cell.button && !spec.details) // "Singapore" where a code has five characters: the search takes over
             connect(cell.binding, &Binding::exceeded, cell.button,
                 [button = cell.button] { static_cast<QToolButton *>(button)->click(); });
+        connect(cell.binding, &Binding::left, this, [this, name](bool isValue) { point(name, !isValue || name == m_finding); });
         connect(cell.binding, &Binding::edited, this, [this, name] {
             count(this->cell(name));
             m_typing = !qobject_cast<QComboBox *>(control(name)) && !qobject_cast<QCheckBox *>(control(name));
@@ -318,16 +319,18 @@ void Form::focusFirst()
     }
 }
 
+void Form::point(const QString &control, bool at)
+{
+    if (const auto cell = m_cells.constFind(control); cell != m_cells.constEnd()) {
+        redden(cell->label, at);
+        QFont font = cell->label->font();
+        font.setBold(at);
+        cell->label->setFont(font);
+    }
+}
+
 void Form::markFinding(const QString &control)
 {
-    const auto point = [this](const QString &name, bool at) {
-        if (const auto cell = m_cells.constFind(name); cell != m_cells.constEnd()) {
-            redden(cell->label, at);
-            QFont font = cell->label->font();
-            font.setBold(at);
-            cell->label->setFont(font);
-        }
-    };
     point(m_finding, false);
     m_finding = control;
     point(m_finding, true);

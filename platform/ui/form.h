@@ -71,6 +71,7 @@ private:
     void fillList(const Cell &cell);
     void count(const Cell &cell);
     void applyReadOnly(const Cell &cell);
+    void point(const QString &control, bool at); // at its caption, in red
     const Cell &cell(const QString &control) const;
     Cell &cell(const QString &control);
 

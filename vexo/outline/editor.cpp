@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QScopedValueRollback>
+#include <QShortcut>
 #include <QSplitter>
 #include <QStackedWidget>
 #include <QStatusBar>
@@ -52,7 +53,13 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
 
     connect(VSTree, &OutlineView::moveAsked, this, &ManifestEditor::moveTo);
     connect(VSTree, &QTreeView::collapsed, this, &ManifestEditor::stayInSight, Qt::QueuedConnection);
-    resize(1240, 720);
+    connect(new QShortcut(Qt::Key_F6, this), &QShortcut::activated, this, [this] {
+        if (VSTree->hasFocus() && page())
+            page()->focusFirst();
+        else
+            VSTree->setFocus();
+    });
+    restoreSize({1240, 720});
 }
 
 void ManifestEditor::start()

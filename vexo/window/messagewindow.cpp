@@ -16,6 +16,7 @@
 #include <QProgressDialog>
 #include <QScopedValueRollback>
 #include <QScreen>
+#include <QSettings>
 #include <QStatusBar>
 #include <QToolBar>
 
@@ -101,9 +102,23 @@ bool MessageWindow::refresh()
     return true;
 }
 
+void MessageWindow::showChanges()
+{
+    if (const QString mark = "[*]"; !windowTitle().contains(mark))
+        setWindowTitle(windowTitle() + mark);
+    setWindowModified(page() && page()->isChanged());
+}
+
+void MessageWindow::restoreSize(const QSize &first)
+{
+    if (!restoreGeometry(QSettings().value(m_message.type + "/geometry").toByteArray()))
+        resize(first.boundedTo(screen()->availableSize() - QSize(0, 60)));
+}
+
 void MessageWindow::recordSaved()
 {
     statusChanged();
+    showChanges();
     statusBar()->showMessage(words("CAP_SAVED"), 3000);
 }
 
@@ -333,6 +348,7 @@ void MessageWindow::closeEvent(QCloseEvent *event)
     if (m_findings)
         m_findings->close();
     ValidationLog::forget(m_message.type);
+    QSettings().setValue(m_message.type + "/geometry", saveGeometry());
     event->accept();
     emit left();
 }
@@ -348,7 +364,7 @@ FormWindow::FormWindow(const MessageKey &message, const Texts &texts, const Reco
     m_page->bar().setMovable(false);
     insertToolBar(tlbrMain, &m_page->bar()); // all commands in one line
     applyCaptions(this);
-    resize(900, qMin(880, screen()->availableGeometry().height() - 80)); // most of a long form
+    restoreSize({900, 880}); // most of a long form
     join();
     try {
         reload();

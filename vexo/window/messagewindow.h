@@ -34,6 +34,8 @@ public:
     bool refresh(); // reads everything shown anew, after leaving the page
     virtual void reload() = 0; // the same when the page was left already
     virtual void recordSaved(); // says so
+    void showChanges(); // the title tells whether something is unsaved
+    void restoreSize(const QSize &first); // as the user left the last window of this kind
     // Goes to a finding's field and marks it.
     virtual bool showFinding(const TNodePosData &position);
 

@@ -44,6 +44,7 @@ void EditorPage::addScrolled(QWidget *sheet)
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setWidget(sheet);
+    scroll->setFocusPolicy(Qt::NoFocus); // Tab leads to fields only
     m_body->addWidget(scroll, 1);
 }
 

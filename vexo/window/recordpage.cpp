@@ -84,6 +84,9 @@ RecordPage::RecordPage(MessageWindow &editor, const RecordSpec &spec) : EditorPa
             m_spec.typed(*this, control);
         applyRules();
     });
+    for (const auto change : {&DataSet::stateChanged, &DataSet::rowsChanged})
+        connect(&m_rows, change, &editor, &MessageWindow::showChanges);
+    connect(&m_rows, &DataSet::fieldChanged, &editor, &MessageWindow::showChanges);
     connect(m_form, &Form::buttonClicked, this, [this](const QString &control) {
         if (m_spec.button)
             m_spec.button(*this, control);

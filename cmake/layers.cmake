@@ -1,12 +1,16 @@
-# A layer is one folder of the source tree built as one shared library: layer(NAME LIBRARIES-IT-USES...)
-function(layer name)
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp ${name}/*.h)
+# A layer is one folder of the source tree built as one shared library: layer(FOLDER LIBRARIES-IT-USES...). vexo/window
+# becomes vexo_window; the folder entry/ of a module has the module's name.
+function(layer folder)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
   list(FILTER sources EXCLUDE REGEX "host/program/")
+  string(REPLACE "/" "_" name ${folder})
+  string(REGEX REPLACE "_entry$" "" name ${name})
   add_library(${name} SHARED ${sources})
   # A header that is new to an existing build folder must reach moc too.
   set_target_properties(${name} PROPERTIES AUTOGEN_TARGET_DEPENDS "${sources}")
   target_link_libraries(${name} PUBLIC ${ARGN})
-  target_link_options(${name} PRIVATE -Wl,-z,defs)
+  # Calls go downwards only. A library that nothing calls is loaded all the same: its windows register themselves.
+  target_link_options(${name} PRIVATE -Wl,-z,defs -Wl,--no-as-needed)
   # The meta-object compiler doesn't notice a new header by itself.
   set(known ${CMAKE_BINARY_DIR}/${name}.sources)
   if(EXISTS ${known})

@@ -34,15 +34,19 @@ QString billCaption(int masterId, const QString &reference, const QString &conso
     const char *suffix = consolidation == "True" ? " (Consolidated Shipment)"
         : consolidation == "False"               ? " (Non-Consolidated Shipment)"
                                                  : "";
-    return QStringLiteral("[%1] %2").arg(masterId).arg(reference) + suffix;
+    return (masterId ? QStringLiteral("[%1] ").arg(masterId) : QString()) + reference + suffix;
+}
+
+QString joinReferences(QStringList references)
+{
+    while (!references.isEmpty() && references.last().isEmpty())
+        references.removeLast();
+    return references.join(", ");
 }
 
 QString consignmentCaption(int consignmentId, const QStringList &references)
 {
-    QStringList used = references;
-    while (!used.isEmpty() && used.last().isEmpty())
-        used.removeLast();
-    return QStringLiteral("[%1] ").arg(consignmentId) + used.join(", ");
+    return QStringLiteral("[%1] ").arg(consignmentId) + joinReferences(references);
 }
 
 QString cargoCaption(int number)

@@ -21,17 +21,32 @@ struct TFocusCtrl
 {
     QString form, control;
 };
+// What has to be opened, or selected on the page, to reach the field.
+enum class FieldPlace {
+    Page, // nothing: the page has it
+    Carrier,
+    Forwarder,
+    Container,
+    TerminalOperator,
+    Settings, // of the whole manifest
+    Consolidation,
+    Party,
+    Equipment,
+    Commodity,
+    Document
+};
 struct TNodePosData
 {
     int L0 = -1, L1 = -1, L2 = -1, L3 = -1, L4 = -1, L5 = -1;
     QString Control; // on the page
-    int Action = 0;
+    FieldPlace Action = FieldPlace::Page;
     QString FieldName; // the record's key where the page is a list: a container number, a forwarder id
     TFocusCtrl Focus; // in a dialog that the page opens
 };
 
-// Captions as the outline shows them. `references` are HSE_REF1 to HSE_REF5.
+// Captions as the outline shows them; bill 0 has no number. `references` are HSE_REF1 to HSE_REF5.
 QString billCaption(int masterId, const QString &reference, const QString &consolidation); // "True", "False" or ""
+QString joinReferences(QStringList references); // without empty ones at the end
 QString consignmentCaption(int consignmentId, const QStringList &references);
 QString cargoCaption(int number);
 

@@ -1,5 +1,6 @@
 #include "commkit/CustDialogs.h"
 #include "tests/support/database.h"
+#include "vexo/bills/pagerules.h"
 #include "vexo/manifest/cargomanifest.h"
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/outline/listpage.h"
@@ -443,7 +444,7 @@ TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)
     openCargoManifest("U");
     TNodePosData position {Master, 3, 0, 1};
     position.Control = "wdbedtNotify2";
-    position.Action = 23;
+    position.Action = FieldPlace::Party;
     position.Focus = {"frmNPInfo", "edtNPTel"};
     updateData("M_CNSGNT", {{"NP1_NAME", "One"}}, key.where());
     EXPECT_TRUE(frmCargoManifest->showFinding(position));
@@ -489,6 +490,25 @@ TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
     QTest::keyClicks(answer, "BECAUSE");
     EXPECT_TRUE(editor->page()->save());
     EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("RESPONSE"), "BECAUSE");
+}
+
+TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)
+{
+    insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{"U", "Q9", "Q"}, {"U", "D1", "M"}});
+    insertRows("M_GQRMKS", {"QUERY_REF_NO", "QUERY_ITEMNO", "REMARKS"}, {{"Q9", 1, "Why?"}, {"Q9", 12, "Where?"}, {"Q8", 12, "Who?"}});
+    insertRows("M_QRYDTL", {"UMR", "QUERY_REF_NO", "QUERY_ITEMNO"}, {{"U", "Q9", 1}, {"U", "Q9", 12}});
+    BuildManifestTree("U");
+    openCargoManifest("U")->moveTo({ReferenceDetails});
+    page<ListPage>().findChild<QComboBox *>("cmbxResponseInd")->setCurrentIndex(2);
+    page<ListPage>().search();
+    EXPECT_EQ(page<ListPage>().rows().recordCount(), 1);
+    EXPECT_EQ(page<ListPage>().rows().text("REF_NO"), "D1");
+    const Row query = selectRow("M_TREE", key.where().is("CAPTION", "Q9"));
+    frmCargoManifest->moveTo(NodePath::of(query));
+    EXPECT_EQ(page<ListPage>().rows().recordCount(), 2);
+    page<ListPage>().findChild<QLineEdit *>("edtQSQueryItem")->setText("12");
+    page<ListPage>().search();
+    EXPECT_EQ(page<ListPage>().rows().text("REMARKS"), "Where?");
 }
 
 // ---- Rules that need no window

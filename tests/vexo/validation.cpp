@@ -284,7 +284,7 @@ TEST_F(ValidationTest, FindingsLeadToTheirField)
             return QString("none");
         const TNodePosData &at = found->position;
         return QStringLiteral("%1 %2 %3 %4 %5 %6 ").arg(at.L0).arg(at.L1).arg(at.L2).arg(at.L3).arg(at.L4).arg(at.L5)
-            + QStringList {at.Control, QString::number(at.Action), at.FieldName, at.Focus.form, at.Focus.control}.join(' ');
+            + QStringList {at.Control, QString::number(int(at.Action)), at.FieldName, at.Focus.form, at.Focus.control}.join(' ');
     };
     EXPECT_EQ(position("8201"), "2 1 0 1 0 1 wdbedtVolTEU 0   ");
     EXPECT_EQ(position("7351"), "2 1 0 1 0 1 wdbgrdEQ 0   ");

@@ -45,7 +45,7 @@ bool shippedInContainer(const Facts &f)
 }
 bool dutiable(const Facts &f)
 {
-    return f.headerIs("DECLARE_CODE", {"002"});
+    return f.headerIs("DECLARE_CODE", {"002"}) && !emptyContainers(f);
 }
 // By sea both are needed, by air and rail one of them.
 bool needsWeight(const Facts &f)
@@ -126,7 +126,7 @@ void typedCargo(RecordPage &page, const QString &control)
     if (emptyContainer || control == "wPackType") {
         const QString code = cargo.text("CAR_PKGTYPE");
         const bool own = code == "9G" || code == "NF"; // neither says what it is
-        cargo.setText("CAR_PKGDESC", own ? cargoManifest.texts("9G_NG_DESC") : textOf(manifestCodes("PACKAGE"), code).left(20));
+        cargo.setText("CAR_PKGDESC", own ? page.editor().texts("9G_NG_DESC") : textOf(billCodes("PACKAGE"), code).left(20));
     }
 }
 
@@ -135,9 +135,12 @@ void saveCargo(RecordPage &page, Transaction &)
     markAmended(page);
 }
 
-// A container that the goods name belongs to the manifest's containers too. It can be listed by hand where that fails.
+// A container that the goods name belongs to the manifest's containers too. It can be listed by hand where that fails. Of
+// empty containers, the list says which ones are meant: the validation compares both.
 void savedCargo(RecordPage &page, Transaction &t)
 {
+    if (emptyContainers(page.facts()))
+        return;
     const MessageWindow &editor = page.editor();
     QSet<QString> listed;
     for (const Row row : selectRows("M_CNTNR", editor.message().where(), {}, "CNTNR_NO"))

@@ -101,8 +101,8 @@ constexpr FieldRule consignmentRules[] = {
     {.control = "wdbedtcmbxCYCFS", .optional = "wdbedtcmbxCYCFS"},
     {.control = "wdbcmbxTranshipment", .mandatory = always},
     {.control = "wdblkpcmbxCHL", .optional = "wdblkpcmbxCHL,wdbedtCHLDesc",
-        .shown = [](const Facts &f) { return ocean(f) && f.headerIs("STATEMENT", {"2"}); },
-        .mandatory = [](const Facts &f) { return ocean(f) && !f.headerIs("STATEMENT", {"1"}); }},
+        .shown = [](const Facts &f) { return ocean(f) && (emptyContainers(f) || f.headerIs("STATEMENT", {"2"})); },
+        .mandatory = [](const Facts &f) { return ocean(f) && (emptyContainers(f) || !f.headerIs("STATEMENT", {"1"})); }},
     {.control = "wdbcmbxSHR", .optional = "wdbcmbxSHR,wdbedtSHRDesc"},
     {.control = "wdbedtSHRDesc", .optional = "wdbcmbxSHR,wdbedtSHRDesc",
         .mandatory = [](const Facts &f) { return f.text("wdbcmbxSHR") == "O"; },
@@ -129,7 +129,8 @@ void arrangeHouseReferences(RecordPage &page)
     for (int n = 1; n <= houseReferences; ++n)
         filled << (!form.text(numbered("wdbedtHseRef", n)).isEmpty() || !form.text(numbered("wFwdr", n)).isEmpty());
     // A bill that isn't consolidated has no house bills.
-    const bool group = consolidation == "True" || filled.contains(true) || (page.facts().optional && consolidation != "False");
+    const bool wanted = page.facts().optional || emptyContainers(page.facts());
+    const bool group = consolidation == "True" || filled.contains(true) || (wanted && consolidation != "False");
     const int rows = group ? rowsToShow(filled) : 0;
     for (int n = 1; n <= houseReferences; ++n) {
         const QString reference = numbered("wdbedtHseRef", n), forwarder = numbered("wFwdr", n);
@@ -162,7 +163,7 @@ void arrangeConsignment(RecordPage &page)
     const Row &bill = page.facts().above;
     form.setText("dbtCMReference", bill.text("MASTER_REF"));
     form.setCaption("dbtCMReference", page.editor().title("CAP_MASTER_REF"));
-    form.setText("lblShipTypeValue", textOf(manifestCodes("CONSOLIDATION"), bill.text("CONSOLIDATION")));
+    form.setText("lblShipTypeValue", textOf(billCodes("CONSOLIDATION"), bill.text("CONSOLIDATION")));
     arrangeHouseReferences(page);
     arrangeNotifyParties(page);
     arrangePorts(page, consignmentPorts);

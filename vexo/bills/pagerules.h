@@ -1,10 +1,21 @@
 // What the manifest's pages share: the voyages that their rules tell apart, ports, and the last touches before a save.
 #pragma once
 
-#include "vexo/manifest/cargomanifest.h"
+#include "vexo/bills/billeditor.h"
 #include "vexo/window/page.h"
+#include "vexo_comm/codes.h"
 
 class QAbstractButton;
+
+// How a port's fields look. A code that no list has is entered as XXXXX, with country and place typed by hand.
+struct PortLook
+{
+    bool countryTyped, countryMandatory, placeTyped, placeMandatory;
+    bool operator==(const PortLook &other) const = default;
+};
+PortLook portLook(const QString &code, bool air, bool hasCountry, bool hasPlace);
+// Rows that grow as they are filled: one more than the last filled one.
+int rowsToShow(const QList<bool> &filled);
 
 namespace pages {
 
@@ -27,6 +38,10 @@ inline bool inbound(const Facts &f)
 inline bool outbound(const Facts &f)
 {
     return f.headerIs("IO_BOUND", {"O"});
+}
+inline bool emptyContainers(const Facts &f) // in place of a manifest
+{
+    return f.type == "EMMT01";
 }
 inline bool always(const Facts &)
 {
@@ -52,6 +67,6 @@ QString textOf(const CodeList &list, const QString &code);
 void markAmended(RecordPage &page); // a changed record of an amendment
 void trim(DataSet &rows, const QString &column); // takes blanks from the end
 
-extern const RecordSpec consignmentPage, cargoPage;
+extern const RecordSpec billPage, consignmentPage, cargoPage;
 
 }

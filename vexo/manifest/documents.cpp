@@ -118,8 +118,9 @@ void CargoDocuments::save(bool amendment) const
                 rows << QVariantList {
                     m_umr, item.key[0], item.key[1], item.key[2], document.id ? document.id : next++, document.number};
     }
-    inParts(QVariantList(bills.begin(), bills.end()),
-        [this](const QVariantList &some) { deleteData("M_SD", Where {{"UMR", m_umr}}.in("MASTER_ID", some)); });
+    inParts(QVariantList(bills.begin(), bills.end()), [this](const QVariantList &some) {
+        deleteData("M_SD", Where {{"UMR", m_umr}}.in("MASTER_ID", some));
+    });
     insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"}, rows);
 
     const QString last = "(SELECT MAX(SD_ID) FROM M_SD WHERE M_SD.UMR = M_CARGO.UMR AND M_SD.MASTER_ID = M_CARGO.MASTER_ID"

@@ -1,4 +1,5 @@
 #include "vexo/bills/pagerules.h"
+#include "vexo/manifest/cargomanifest.h"
 
 using namespace pages;
 
@@ -75,53 +76,23 @@ void saveHeader(RecordPage &page, Transaction &)
         page.rows().setText("ACTEST", "A");
 }
 
-// ---- Bills
-
-// clang-format off
-constexpr FieldSpec billFields[] = {
-    {.control = "grpbxMstrRef", .kind = FieldKind::Group},
-    {.control = "wdbedtMRefer", .column = "MASTER_REF", .span = 4, .maxLength = 30, .label = "lblMRefer", .mark = "lblMD_MasterRef"},
-    {.control = "lblConsolidationInd", .kind = FieldKind::Text, .span = 4, .label = "lblConsolidation"},
-    {.control = "wTraffic", .column = "TRAFFIC", .span = 4, .maxLength = 15, .label = "lblTraffic"},
-    {.control = "wdbcmbxPartShipment", .column = "PART_SHIPMENT", .kind = FieldKind::Choice, .span = 4, .items = "True,False", .label = "lblPartShipment"},
-    {.control = "grpbxMstrRemarks", .kind = FieldKind::Group},
-    {.control = "dbmMstrRemarks", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .maxLength = 350, .label = "lblMRemark", .rows = 4},
-};
-
-constexpr FieldRule billRules[] = {
-    {.control = "wdbedtMRefer", .mandatory = always},
-    {.control = "wTraffic", .shown = [](const Facts &f) { return f.filled("wTraffic") || (ocean(f) && f.optional); }},
-    {.control = "wdbcmbxPartShipment", .shown = [](const Facts &f) { return f.filled("wdbcmbxPartShipment") || (air(f) && f.optional); }},
-    {.control = "dbmMstrRemarks", .optional = "dbmMstrRemarks"},
-};
-// clang-format on
-
-void arrangeBill(RecordPage &page)
-{
-    // An air waybill has 12 characters; a longer number that is there already can still be mended.
-    page.form().setLimit("wdbedtMRefer", air(page.facts()) && page.form().text("wdbedtMRefer").size() <= 12 ? 12 : 30);
-    page.form().setCaption("wdbedtMRefer", page.editor().title("CAP_MASTER_REF"));
-    page.form().setText("lblConsolidationInd", textOf(manifestCodes("CONSOLIDATION"), page.rows().text("CONSOLIDATION")));
-}
-
-void saveBill(RecordPage &page, Transaction &)
-{
-    trim(page.rows(), "MASTER_REF");
-    markAmended(page);
-}
-
 constexpr CommandSpec headerCommands[] = {
     {"EditCarrierInformation", "CI", editCarrier},
     {"Advanced", "settings", editSettings},
 };
 constexpr CommandSpec billCommands[] = {{"Advanced", "settings", editConsolidation}};
 
+RecordSpec with(RecordSpec page, std::span<const CommandSpec> commands)
+{
+    page.commands = commands;
+    return page;
+}
+
 // clang-format off
 const RecordSpec records[] = {
     {.name = "General", .section = General, .depth = 0, .alert = "ALERT_GENERAL", .log = "SYS_SAVE_GENERAL",
         .fields = headerFields, .rules = headerRules, .commands = headerCommands, .arrange = arrangeHeader, .saving = saveHeader, .button = pickPort},
-    {.name = "MasterSelect", .section = Master, .depth = 1, .table = "MASTER", .alert = "ALERT_MASTER", .log = "SYS_SAVE_MASTER",
-        .fields = billFields, .rules = billRules, .commands = billCommands, .arrange = arrangeBill, .saving = saveBill},
+    with(billPage, billCommands),
     consignmentPage,
     cargoPage,
 };

@@ -1,7 +1,7 @@
 // What the header and the bills keep in dialogs: the carrier, and the values that decide the structure of the manifest.
 #include "commkit/rowdialog.h"
 #include "vexo/bills/pagerules.h"
-#include "vexo/outline/editor.h"
+#include "vexo/manifest/cargomanifest.h"
 #include "vexo/outline/records.h"
 
 #include <QComboBox>

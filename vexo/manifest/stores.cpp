@@ -1,7 +1,7 @@
 #include "vexo/manifest/stores.h"
 #include "commkit/captions.h"
 #include "commkit/coderows.h"
-#include "vexo/manifest/cargomanifest.h"
+#include "vexo_comm/codes.h"
 
 #include <QAction>
 #include <QCheckBox>

@@ -1,9 +1,6 @@
 #include "vexo/manifest/vexo_main.h"
 #include "commkit/captions.h"
-#include "platform/ui/icons.h"
-#include "vexo/bills/references.h"
 #include "vexo/manifest/cargomanifest.h"
-#include "vexo/manifest/declaration.h"
 #include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
 #include "vexo/reports/covers.h"
@@ -11,8 +8,6 @@
 #include "vexo/window/msgopen.h"
 
 #include <QAction>
-#include <QHBoxLayout>
-#include <QLabel>
 #include <QMenu>
 #include <QToolBar>
 #include <QToolButton>
@@ -28,14 +23,9 @@ const WindowType window("EMCM01", [](const MessageKey &message, QWidget *parent)
     return frmCargoManifest;
 });
 
-// Sections and folders are named by their place: their stored captions are in the language of whoever made the manifest.
-constexpr const char *sectionNames[] = {"", "TREE_CAP_GENERAL", "TREE_CAP_MASTER", "TREE_CAP_TERMINAL", "TREE_CAP_DSH",
-    "TREE_CAP_DSL", "TREE_CAP_CNTR", "TREE_CAP_FWDR", "TREE_CAP_REF", "TREE_CAP_DECL"};
-
 }
 
-TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
-    : ManifestEditor(cargoManifest, {"EMCM01", {umr}}, parent)
+TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent) : BillEditor(cargoManifest, {"EMCM01", {umr}}, parent)
 {
     setObjectName("frmCargoManifest");
     command("tlbtnExport", "export", [this] { Export(); });
@@ -50,37 +40,11 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent)
     button->setMenu(printed);
     button->setPopupMode(QToolButton::MenuButtonPopup);
 
-    auto *line = new QHBoxLayout(pnlGeneral);
-    line->setContentsMargins(2, 0, 2, 2);
-    for (const auto &[label, text] : {std::pair {"lblFrom", "dbtxtCRName"}, {"lblUMR", "dbtxtUMR"}, {"lblFunction", "lblMsgFunc"},
-             {"lblSubmitTo", "lblFStatement"}}) {
-        auto *caption = new QLabel(pnlGeneral);
-        caption->setObjectName(label);
-        auto *value = new QLabel(pnlGeneral);
-        value->setObjectName(text);
-        value->setTextInteractionFlags(Qt::TextSelectableByMouse);
-        QFont bold = value->font();
-        bold.setBold(true);
-        value->setFont(bold);
-        line->addWidget(caption);
-        line->addWidget(value);
-        line->addSpacing(20);
-    }
-    line->addStretch();
     applyCaptions(this);
     setWindowTitle(texts("CAP_FORM", umr));
     readSections(selectRow("M_CM", message().where()));
     start();
     statusChanged();
-}
-
-void TfrmCargoManifest::showHeader(const Row &manifest)
-{
-    const auto show = [this](const char *name, const QString &text) { findChild<QLabel *>(name)->setText(text); };
-    show("dbtxtCRName", manifest.text("CR_NAME"));
-    show("dbtxtUMR", umr());
-    show("lblMsgFunc", texts(isAmendment() ? "CAP_AMENDMENT" : "CAP_FRESH"));
-    show("lblFStatement", aVexo_common->GetStatementText(manifest.text("STATEMENT")));
 }
 
 bool TfrmCargoManifest::isAmendment() const
@@ -97,7 +61,6 @@ Fields TfrmCargoManifest::statusColumns(bool validating) const
 void TfrmCargoManifest::readSections(const Row &manifest)
 {
     m_stores = storeSections(manifest);
-    m_hasReferences = countRows("M_REF", message().where());
     const std::tuple<bool, Section, const char *> wanted[] = {{m_stores.held, StoresHeld, "Dutiable Stores Held"},
         {m_stores.loaded, StoresLoad, "Dutiable Stores Load"}, {m_hasReferences, ReferenceDetails, "Reference Details"}};
     for (const auto &[shown, section, caption] : wanted)
@@ -107,85 +70,15 @@ void TfrmCargoManifest::readSections(const Row &manifest)
 
 void TfrmCargoManifest::statusChanged()
 {
-    const Row manifest = selectRow("M_CM", message().where());
-    readSections(manifest);
-    showHeader(manifest);
-    MessageWindow::statusChanged();
+    BillEditor::statusChanged();
+    readSections(selectRow("M_CM", message().where()));
 }
 
 QString TfrmCargoManifest::nodeText(const NodePath &node, const QString &caption) const
 {
-    if ((node.section() == StoresHeld && !m_stores.held) || (node.section() == StoresLoad && !m_stores.loaded)
-        || (node.section() == ReferenceDetails && !m_hasReferences))
+    if ((node.section() == StoresHeld && !m_stores.held) || (node.section() == StoresLoad && !m_stores.loaded))
         return {}; // this manifest has no such section
-    if (node.depth() == 0)
-        return node.section() < int(std::size(sectionNames)) ? texts(sectionNames[node.section()]) : caption;
-    if (node.section() == ReferenceDetails && node.depth() == 2)
-        return texts("TREE_CAP_ITEM") + " " + caption;
-    if (node.section() != Master)
-        return caption;
-    if (node.depth() == 2)
-        return texts("TREE_CAP_CNSGNT");
-    if (node.depth() == 4)
-        return texts("TREE_CAP_CARGO");
-    if (node.depth() == 5)
-        return texts("TREE_CAP_ITEM") + " " + QString::number(node.number());
-    for (const auto &[suffix, key] : {std::pair {"(Consolidated Shipment)", "TREE_CAP_CONSOLIDATED"},
-             {"(Non-Consolidated Shipment)", "TREE_CAP_NON_CONSOLIDATED"}})
-        if (caption.endsWith(QLatin1String(suffix)))
-            return caption.chopped(qsizetype(strlen(suffix))) + texts(key);
-    return caption;
-}
-
-CodeList TfrmCargoManifest::codes(const QString &list) const
-{
-    return manifestCodes(list);
-}
-
-// Some captions name the document, which depends on the mode of transport.
-QString TfrmCargoManifest::title(const char *key) const
-{
-    const QString name = key, mode = header().text("TXPRT_MODE");
-    if (name == "CAP_MASTER_REF" || name == "CAP_HOUSE_REF" || (name.startsWith("CAP_") && name.endsWith("_HOUSE_REF")))
-        return texts(name, documentName(mode));
-    if (name.startsWith("HSE_REF"))
-        return texts(name, documentName(mode, true));
-    return texts(name);
-}
-
-EditorPage *TfrmCargoManifest::makePage(const NodePath &node)
-{
-    const auto page = [this](const char *name, auto make) {
-        EditorPage *made = findPage(name);
-        return made ? made : make();
-    };
-    switch (node.section()) {
-    case StoresHeld:
-        return page("Dutiable Stores Held", [this]() -> EditorPage * { return new StoresPage(*this, StoresPage::Held); });
-    case StoresLoad:
-        return page("Dutiable Stores Load", [this]() -> EditorPage * { return new StoresPage(*this, StoresPage::Loaded); });
-    case Declaration:
-        return page("Declaration", [this]() -> EditorPage * { return new DeclarationPage(*this); });
-    case ReferenceDetails:
-        if (node.depth() == 0)
-            return page("Reference Details", [this]() -> EditorPage * { return new ReferencesPage(*this); });
-        if (node.depth() == 1)
-            return page("GovQuery", [this]() -> EditorPage * { return new QueryPage(*this); });
-        return page("GovQueryItem", [this]() -> EditorPage * { return new QueryItemPage(*this); });
-    default:
-        return nullptr;
-    }
-}
-
-std::optional<Fields> TfrmCargoManifest::askNew(int level)
-{
-    if (level > 0)
-        return Fields();
-    const QString mode = header().text("TXPRT_MODE");
-    const std::optional<NewBill> bill = askNewBill(dialogContext(), title("CAP_MASTER_REF"), mode == "4");
-    if (!bill)
-        return {};
-    return Fields {{"MASTER_REF", bill->reference}, {"CONSOLIDATION", bill->consolidation}};
+    return BillEditor::nodeText(node, caption);
 }
 
 // Containers and forwarders that no bill names any more go too, unless somebody works on their list. What was entered for
@@ -256,50 +149,4 @@ void TfrmCargoManifest::openContainer(const QString &number)
     if (moveTo({Containers}))
         if (auto *list = qobject_cast<ListPage *>(page()))
             list->open(number);
-}
-
-// The field lies in a dialog that its page opens.
-void TfrmCargoManifest::openDialog(const TNodePosData &position)
-{
-    const DialogContext context = dialogContext();
-    const auto edit = [&](EntryList list) {
-        if (editEntry(context, list, position.FieldName))
-            reload();
-    };
-    const auto command = [this](const char *name) {
-        if (auto *action = page()->findChild<QAction *>(name); action && action->isEnabled())
-            action->trigger();
-    };
-    const auto locate = [&](const char *grid, const char *number) {
-        if (auto *rows = page()->findChild<Grid *>(grid))
-            rows->rows()->locate({number}, {position.FieldName});
-    };
-    switch (position.Action) {
-    case 1:
-        return command("actnGeneralEditCarrierInformation");
-    case 5:
-        return command("actnGeneralAdvanced");
-    case 11:
-        return command("actnMasterSelectAdvanced");
-    case 2:
-        return edit(EntryList::Forwarders);
-    case 3:
-        return edit(EntryList::Containers);
-    case 4:
-        return edit(EntryList::TerminalOperators);
-    case 21:
-    case 22:
-    case 23:
-        if (auto *consignment = qobject_cast<RecordPage *>(page()))
-            emit consignment->form().buttonClicked(position.Control);
-        return;
-    case 31:
-        return locate("wdbgrdEQ", "EQPT_ID");
-    case 32:
-        return locate("wdbgrdDC", "DC_ID");
-    case 33:
-        return locate("wdbgrdSD", "SD_ID");
-    default:
-        return;
-    }
 }

@@ -4,10 +4,12 @@
 //         editor->LocateCMTreeItem(3, 1, 0); // consignment 1 of bill 3
 #pragma once
 
+#include "vexo/bills/billeditor.h"
 #include "vexo/manifest/stores.h"
-#include "vexo/outline/editor.h"
 
-class TfrmCargoManifest : public ManifestEditor
+#include <QPointer>
+
+class TfrmCargoManifest : public BillEditor
 {
     Q_OBJECT
 public:
@@ -23,23 +25,16 @@ public:
     void statusChanged() override;
     bool isAmendment() const override;
     QString nodeText(const NodePath &node, const QString &caption) const override;
-    CodeList codes(const QString &list) const override;
-    QString title(const char *key) const override;
 
 private:
-    EditorPage *makePage(const NodePath &node) override;
-    std::optional<Fields> askNew(int level) override;
     std::function<void()> unusedRows() override;
     Fields statusColumns(bool validating) const override;
     void validated() override;
-    void openDialog(const TNodePosData &position) override;
-    void showHeader(const Row &manifest);
     void readSections(const Row &manifest); // which of them it has
     void Export();
     void Import();
 
     StoreSections m_stores;
-    bool m_hasReferences = false;
 };
 
 // The one that was opened last; null while none is open.

@@ -62,7 +62,7 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
     restoreSize({1240, 720});
 }
 
-void ManifestEditor::start()
+void ManifestEditor::joinColleagues()
 {
     const QString users = selectRow(messageType(message().type).table, message().where()).text("LOCK_USR");
     aVexo_common->SetLockUsr(message());
@@ -71,6 +71,14 @@ void ManifestEditor::start()
     for (const Row row : interrupted ? selectRows(m_table, message().where().isNot("LOCK_USR", "")) : Rows())
         if (aVexo_common->HasLockUsr(row.text("LOCK_USR"), aVexo_common->GetUsrID()))
             aVexo_common->ChangeLockUsr(m_table, outlineRow(message(), NodePath::of(row)), false);
+}
+
+void ManifestEditor::start()
+{
+    if (m_spec.sideBySide)
+        joinColleagues();
+    else
+        join();
     m_outline = new OutlineModel(
         m_table, message().where(), [this](const NodePath &node, const QString &caption) { return nodeText(node, caption); },
         this);
@@ -108,8 +116,10 @@ EditorPage *ManifestEditor::pageFor(const NodePath &node)
         if (EditorPage *page = findPage(list->name))
             return page;
         made = new ListPage(*this, *list);
-    } else {
-        made = makePage(node);
+    } else if (const auto other = std::find_if(m_spec.others.begin(), m_spec.others.end(), shows); other != m_spec.others.end()) {
+        if (EditorPage *page = findPage(other->name))
+            return page;
+        made = other->make(*this);
     }
     if (made && ntbkManifest->indexOf(made) < 0)
         ntbkManifest->addWidget(made);
@@ -144,6 +154,8 @@ void ManifestEditor::stayInSight()
 QString ManifestEditor::moveUser(const NodePath &from, const NodePath &to)
 {
     QString users;
+    if (!m_spec.sideBySide)
+        return users;
     Transaction transaction;
     if (from.depth() >= 0)
         aVexo_common->ChangeLockUsr(m_table, outlineRow(message(), from), false);
@@ -192,7 +204,6 @@ QModelIndex ManifestEditor::findNode(const NodePath &node)
 // What can't be read isn't shown: an older record in its place would be taken for it.
 bool ManifestEditor::loadPage(const NodePath &before)
 {
-    const QString first = aVexo_common->GetLockUsr(m_users);
     QString failure;
     try {
         for (const NodePath &changed : {before, m_node})
@@ -203,11 +214,14 @@ bool ManifestEditor::loadPage(const NodePath &before)
         EditorPage *shown = pageFor(m_node);
         if (!shown)
             throw texts.error("MSG_NO_DATA");
-        m_readOnly = !shown->isShared() && !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID());
+        const QString first = aVexo_common->GetLockUsr(m_spec.sideBySide ? m_users : m_header.text("LOCK_USR"));
+        const bool taken = !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID());
+        m_readOnly = m_spec.sideBySide ? taken && !shown->isShared() : m_reading;
         shown->load(m_node);
+        m_readOnly |= shown->isClosed();
         ntbkManifest->setCurrentWidget(shown);
         shown->focusField({});
-        shown->setReadOnly(m_readOnly, first);
+        shown->setReadOnly(m_readOnly, taken ? first : QString());
         showStatus();
     } catch (const Error &error) {
         failure = error.text();
@@ -254,7 +268,8 @@ void ManifestEditor::reload()
 // Whoever had the node first may have left it since.
 void ManifestEditor::lookAgain()
 {
-    if (m_readOnly && page() && sameText(aVexo_common->GetLockUsr(moveUser({}, m_node)), aVexo_common->GetUsrID()))
+    if (m_readOnly && !m_reading && page() && !page()->isClosed()
+        && sameText(aVexo_common->GetLockUsr(moveUser({}, m_node)), aVexo_common->GetUsrID()))
         refresh();
 }
 
@@ -267,18 +282,23 @@ void ManifestEditor::changeEvent(QEvent *event)
 
 // ---- Records
 
+int ManifestEditor::levelOf(const char *table) const
+{
+    const auto own = std::find_if(
+        m_spec.levels.begin(), m_spec.levels.end(), [&](const LevelSpec &level) { return qstrcmp(level.table, table) == 0; });
+    return own == m_spec.levels.end() ? -1 : int(own - m_spec.levels.begin());
+}
+
 void ManifestEditor::addCommands(RecordPage &page)
 {
-    const QString table = page.spec().table;
-    if (table.isEmpty())
+    const int own = levelOf(page.spec().table);
+    if (own < 0)
         return;
     // What can be added from here: one inside this record, another like it, or one like those around it.
-    const auto own = std::find_if(
-        m_spec.levels.begin(), m_spec.levels.end(), [&](const LevelSpec &level) { return table == QLatin1String(level.table); });
     auto *menu = new QMenu(&page);
-    for (int level = qMin(int(own - m_spec.levels.begin()) + 1, int(m_spec.levels.size()) - 1); level >= 0; --level)
+    for (int level = qMin(own + 1, int(m_spec.levels.size()) - 1); level >= 0; --level)
         menu->addAction(texts(m_spec.levels[size_t(level)].record), this, [=, this] { addRecord(level); });
-    QAction *add = page.command("Add", "new", {}, EditorPage::Always);
+    QAction *add = page.command("Add", "new", {}, m_reading ? EditorPage::WhenEditable : EditorPage::Always);
     add->setMenu(menu);
     add->setShortcut(QKeySequence::New);
     auto *button = static_cast<QToolButton *>(page.bar().widgetForAction(add));
@@ -322,12 +342,19 @@ bool ManifestEditor::addRecord(int level)
     return true;
 }
 
+int ManifestEditor::askDeletion(int level, QList<int> &numbers, bool shown)
+{
+    const QString question = QStringLiteral("MSG_ADVDEL_") + m_spec.levels[size_t(level)].table;
+    return AdvDeleteDlg(shown ? texts(question + "2") : texts(question + "1", QString::number(numbers.size())));
+}
+
 bool ManifestEditor::deleteRecord()
 {
     const QVariantList numbers = m_node.records();
     const int level = int(numbers.size()) - 1;
     const QString suffix = m_spec.levels[size_t(level)].table;
-    const int answer = AdvDeleteDlg(texts("MSG_ADVDEL_" + suffix + "2"));
+    QList<int> own {numbers.last().toInt()};
+    const int answer = askDeletion(level, own, true);
     if (!answer)
         return false;
     // Whoever else stands on the record or below it would lose what he is typing.
@@ -352,11 +379,11 @@ bool ManifestEditor::deleteRecord()
     return true;
 }
 
-bool ManifestEditor::deleteRecords(int level, const QList<int> &numbers)
+bool ManifestEditor::deleteRecords(int level, QList<int> numbers)
 {
     const LevelSpec &spec = m_spec.levels[size_t(level)];
     const QString suffix = spec.table;
-    const int answer = numbers.isEmpty() ? 0 : AdvDeleteDlg(texts("MSG_ADVDEL_" + suffix + "1", QString::number(numbers.size())));
+    const int answer = numbers.isEmpty() ? 0 : askDeletion(level, numbers, false);
     if (!answer)
         return false;
     const QVariantList above = m_node.records().mid(0, level);
@@ -408,7 +435,7 @@ bool ManifestEditor::showFinding(const TNodePosData &position)
         return false;
     MessageWindow::showFinding(position);
     const QScopedValueRollback focus(m_focus, position.Focus);
-    if (position.Action > 0)
+    if (position.Action != FieldPlace::Page)
         openDialog(position);
     return true;
 }

@@ -17,6 +17,7 @@ public:
     ManifestEditor(const EditorSpec &spec, const MessageKey &message, QWidget *parent = nullptr);
 
     const EditorSpec &spec() const { return m_spec; }
+    int levelOf(const char *table) const; // -1 when its rows are no records
     const NodePath &node() const { return m_node; }
     EditorPage *page() const override;
     EditorPage *findPage(const QString &name) const; // one that was shown before
@@ -28,20 +29,22 @@ public:
 
     bool addRecord(int level); // below the current node's records
     bool deleteRecord(); // the one shown
-    bool deleteRecords(int level, const QList<int> &numbers); // of a list; refused ones stay
+    bool deleteRecords(int level, QList<int> numbers); // of a list; refused ones stay
     // Goes to a finding's node, marks the field and opens the dialog that holds it.
     bool showFinding(const TNodePosData &position) override;
     void addCommands(RecordPage &page) override;
     void storeCaption(const RecordPage &page) override;
 
     // ---- What differs between messages
-    virtual QString nodeText(const NodePath &node, const QString &caption) const = 0;
+    virtual QString nodeText(const NodePath &node, const QString &caption) const = 0; // none: the node isn't shown
 
 protected:
     void start(); // reads the outline and shows its first page
     void restart(); // when all rows of the message were replaced
-    virtual EditorPage *makePage(const NodePath &) { return nullptr; } // for nodes that no table names
     virtual std::optional<Fields> askNew(int) { return Fields(); } // what a new record starts with; nothing: cancelled
+    // Asks before the record shown, or some of a list, are deleted, and may leave some out. 0: cancelled; 2: what only they
+    // used goes too.
+    virtual int askDeletion(int level, QList<int> &numbers, bool shown);
     virtual void removeRecord(int level, const QVariantList &numbers); // with everything below it
     // Asked before a delete when the user wants it: removes, after it, what only the deleted records used.
     virtual std::function<void()> unusedRows() { return {}; }
@@ -59,6 +62,7 @@ private:
     bool enter(const NodePath &node); // moves the user's mark and loads the page
     EditorPage *pageFor(const NodePath &node);
     bool loadPage(const NodePath &before = {}); // false: the user was told why it can't be shown
+    void joinColleagues();
     void lookAgain();
     void stayInSight();
 

@@ -11,26 +11,23 @@ const Texts words("vexo_editor.lng");
 }
 
 ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
-    : EditorPage(editor, spec.name, spec.actions), m_outline(editor), m_spec(spec), m_grid(new Grid(this)),
+    : EditorPage(editor, spec.name, spec.actions), m_outline(editor), m_spec(spec), m_level(editor.levelOf(spec.table)),
+      m_table(spec.where ? QByteArray(spec.table) : editor.message().table(spec.table).toLatin1()), m_grid(new Grid(this)),
       m_search(new SearchBox(
-          {spec.criteria, spec.table, spec.find, spec.reset}, [&editor](const char *key) { return editor.title(key); },
+          {spec.criteria, m_table.constData(), spec.find, spec.reset}, [&editor](const char *key) { return editor.title(key); },
           [&editor](const QString &list) { return editor.codes(list); }))
 {
-    const bool records = spec.level >= 0;
-    command(
-        "Add", "new",
-        [this, records] {
-            if (records)
-                m_outline.addRecord(m_spec.level);
-            else
-                showSaved(addEntry(m_editor.dialogContext(), m_spec.entries));
-        },
-        records ? Always : WhenEditable)
-        ->setShortcut(QKeySequence::New);
+    if (m_level >= 0)
+        command(
+            "Add", "new", [this] { m_outline.addRecord(m_level); }, editor.isReading() ? WhenEditable : Always)
+            ->setShortcut(QKeySequence::New);
+    else if (spec.rows.add)
+        command("Add", "new", [this] { showSaved(m_spec.rows.add(m_editor)); })->setShortcut(QKeySequence::New);
     m_open = command(
         "Edit", "open", [this] { open(); }, Always);
-    m_delete = command(
-        "Delete", "delete", [this] { remove(); }, Always);
+    if (m_level >= 0 || spec.rows.remove)
+        m_delete = command(
+            "Delete", "delete", [this] { remove(); }, Always);
     command(
         "Find", "find",
         [this] {
@@ -50,6 +47,7 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     m_body->addWidget(m_search);
     m_body->addWidget(m_grid, 1);
     m_grid->setObjectName(spec.grid);
+    m_grid->setWordWrap(spec.wrap);
     connect(m_grid, &Grid::opened, this, qOverload<>(&ListPage::open));
     connect(m_grid, &Grid::removeRequested, this, [this] {
         if (!m_editor.isReadOnly())
@@ -66,8 +64,9 @@ void ListPage::load(const NodePath &node)
 
 void ListPage::search()
 {
-    const Table &table = Catalogue::instance().table(m_spec.table);
-    const Where rows = recordRow(m_editor.message(), table.name, m_node.records());
+    const Table &table = Catalogue::instance().table(m_table);
+    const Where rows =
+        m_spec.where ? m_spec.where(m_editor, m_node) : recordRow(m_editor.message(), table.name, m_node.records());
     try {
         const Search wanted = m_search->search();
         const Joined others = joined(m_spec.joins, wanted);
@@ -79,6 +78,8 @@ void ListPage::search()
         m_grid->setRows(
             &m_rows, m_spec.columns, [this](const char *key) { return m_editor.title(key); },
             [this](const QString &list) { return m_editor.codes(list); });
+        if (m_spec.wrap)
+            m_grid->resizeRowsToContents();
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);
     }
@@ -96,7 +97,8 @@ void ListPage::showCommands()
 {
     const bool rows = m_rows.isActive() && !m_rows.isEmpty();
     m_open->setEnabled(rows);
-    m_delete->setEnabled(rows && !m_readOnly);
+    if (m_delete)
+        m_delete->setEnabled(rows && !m_readOnly);
 }
 
 QString ListPage::count() const
@@ -114,14 +116,14 @@ void ListPage::open()
 {
     if (!m_rows.isActive() || m_rows.isEmpty())
         return;
-    if (m_spec.level < 0) {
+    if (m_level < 0) {
         open(m_rows.text(m_rows.table()->key.last()));
         return;
     }
     // With a search through the levels below, the record found there is what the user wants.
     QVariantList numbers = m_node.records() + QVariantList {m_rows.toInt(m_rows.table()->key.last())};
     const auto levels = m_outline.spec().levels;
-    for (size_t level = size_t(m_spec.level) + 1; level < levels.size(); ++level) {
+    for (size_t level = size_t(m_level) + 1; level < levels.size(); ++level) {
         const QString number = Catalogue::instance().table(m_editor.message().table(levels[level].table)).key.last();
         if (!m_rows.hasField(number) || m_rows.toInt(number) <= 0)
             break;
@@ -132,7 +134,7 @@ void ListPage::open()
 
 bool ListPage::open(const QString &key)
 {
-    return showSaved(editEntry(m_editor.dialogContext(), m_spec.entries, key));
+    return showSaved(m_spec.rows.open(m_editor, key));
 }
 
 bool ListPage::showSaved(const std::optional<QString> &key)
@@ -157,8 +159,8 @@ void ListPage::remove()
         }
     if (keys.isEmpty())
         return;
-    if (m_spec.level >= 0)
-        m_outline.deleteRecords(m_spec.level, numbers);
-    else if (deleteEntries(m_editor.dialogContext(), m_spec.entries, keys))
+    if (m_level >= 0)
+        m_outline.deleteRecords(m_level, numbers);
+    else if (m_spec.rows.remove && m_spec.rows.remove(m_editor, keys))
         m_editor.reload();
 }

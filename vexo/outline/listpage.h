@@ -29,10 +29,12 @@ private:
 
     ManifestEditor &m_outline;
     const ListSpec &m_spec;
+    const int m_level; // of the records listed, or -1
+    const QByteArray m_table;
     NodePath m_node;
     DataSet m_rows;
     Grid *m_grid;
     SearchBox *m_search;
-    QAction *m_open, *m_delete;
+    QAction *m_open, *m_delete = nullptr;
     bool m_readOnly = false;
 };

@@ -86,20 +86,16 @@ void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, 
     const NodePath node = nodeOf(spec, numbers), folder = node.parent();
     const Where branch = outlineBranch(message, node);
     Connection &db = Connection::instance();
-    for (const Row row :
-        db.read(QStringLiteral("SELECT LOCK_USR FROM ") + message.table("TREE") + branch.clause() + (db.isServer() ? " FOR UPDATE" : ""),
-            branch.values()))
+    for (const Row row : db.read(QStringLiteral("SELECT LOCK_USR FROM ") + message.table("TREE") + branch.clause()
+                 + (db.isServer() ? " FOR UPDATE" : ""),
+             branch.values()))
         if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR")))
             throw Error(spec.texts(QStringLiteral("MSG_CANT_DEL_") + spec.levels[size_t(level)].table + "3"));
 
-    const Table &own = Catalogue::instance().table(message.table(spec.levels[size_t(level)].table));
-    QList<const Table *> tables = Catalogue::instance().family(messageType(message.type).table);
-    std::reverse(tables.begin(), tables.end()); // children go before their parents
-    for (const Table *table : tables)
-        if (table->key.mid(0, level + 2) == own.key)
-            deleteData(table->name, recordRow(message, table->name, numbers));
-
-    deleteData(message.table("TREE"), branch);
+    deleteBelow(spec, message, level, numbers);
+    const QString table = message.table(spec.levels[size_t(level)].table);
+    deleteData(table, recordRow(message, table, numbers));
+    deleteData(message.table("TREE"), outlineRow(message, node));
     if (countRows(message.table("TREE"), outlineBranch(message, folder)) > 1)
         return;
     if (level) {
@@ -108,6 +104,20 @@ void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, 
     } else {
         setHasChild(message, folder, false);
     }
+}
+
+void deleteBelow(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers)
+{
+    const Table &own = Catalogue::instance().table(message.table(spec.levels[size_t(level)].table));
+    QList<const Table *> tables = Catalogue::instance().family(messageType(message.type).table);
+    std::reverse(tables.begin(), tables.end()); // children go before their parents
+    for (const Table *table : tables)
+        if (table->key.size() > own.key.size() && table->key.mid(0, own.key.size()) == own.key)
+            deleteData(table->name, recordRow(message, table->name, numbers));
+    const NodePath node = nodeOf(spec, numbers);
+    if (node.depth() < 5)
+        deleteData(message.table("TREE"), outlineBranch(message, node).compare(levelColumns[node.depth() + 1], ">=", 0));
+    setHasChild(message, node, false);
 }
 
 void updateCaption(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers)

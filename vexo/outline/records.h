@@ -13,6 +13,7 @@ NodePath insertRecord(
     const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &above, const Fields &fields);
 // Deletes a record with everything below it.
 void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers);
+void deleteBelow(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers); // the record stays
 // Writes the record's caption into the outline.
 void updateCaption(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers);
 // The outline node of a record.

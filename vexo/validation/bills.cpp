@@ -5,7 +5,7 @@ namespace rules {
 
 namespace {
 
-constexpr Focus consolidation = dialog(11, "frmChgVexoKey", "cmbxConsolid_Ind");
+constexpr Focus consolidation = dialog(FieldPlace::Consolidation, "frmChgVexoKey", "cmbxConsolid_Ind");
 
 constexpr Rule consignments[] {
     {CM | MT, "", {}, moreThan(30000), {"CNSGNT_MAX_EXCEED", limit}},
@@ -34,7 +34,8 @@ constexpr Rule bill[] {
     {All, "MASTER_REF", {}, duplicate("MASTER_REF"), "2902", at("wdbedtMRefer")},
     {CM, "MASTER_REF", {}, unicode, "MASTER_REF_NO", at("wdbedtMRefer")},
     {Delta, "MASTER_REF", {}, unicode, "BL_NO"},
-    {CM | MT, "CONSOLIDATION", {given}, isNot("True|False"), "2953", consolidation},
+    {CM, "CONSOLIDATION", {given}, isNot("True|False"), "2953", consolidation},
+    {MT, "CONSOLIDATION", {given}, isNot("True|False"), "2953", at("wdbcmbxConsolidationInd")},
     {CM, "CONSOLIDATION", {filled}, english, "CONSOLID_IND", consolidation, inSection},
     {CM | MT, "PART_SHIPMENT", {filled}, isNot("True|False"), "3001", at("wdbcmbxPartShipment")},
     {All, "PART_SHIPMENT", {of("TXPRT_MODE", isNot("4"))}, filled, "3002", at("wdbcmbxPartShipment")},

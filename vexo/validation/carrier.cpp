@@ -7,11 +7,11 @@ namespace {
 
 constexpr Focus carrierDialog(const char *control)
 {
-    return dialog(1, "frmManifestCI", control);
+    return dialog(FieldPlace::Carrier, "frmManifestCI", control);
 }
 constexpr Focus terminalDialog(const char *control)
 {
-    return dialog(4, "frmNewTOperator", control);
+    return dialog(FieldPlace::TerminalOperator, "frmNewTOperator", control);
 }
 
 // A number that customs have accepted before isn't looked up again.

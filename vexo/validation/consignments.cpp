@@ -83,11 +83,11 @@ constexpr auto house(int n)
 
 constexpr Focus consignor(const char *control)
 {
-    return {"wConsignor", 21, "frmCnorInfo", control};
+    return {"wConsignor", FieldPlace::Party, "frmCnorInfo", control};
 }
 constexpr Focus consignee(const char *control)
 {
-    return {"wConsignee", 22, "frmCneeInfo", control};
+    return {"wConsignee", FieldPlace::Party, "frmCneeInfo", control};
 }
 
 constexpr std::array parties {
@@ -131,7 +131,7 @@ constexpr auto notify(int n)
 {
     const Name column = Name("NP") + n, key = ordinal[n], country = column + "_COUNTRY", address = column + "_ADDR1..4";
     const Name control = Name("wdbedtNotify") + n;
-    const auto in = [control](const char *field) { return Focus {control, 23, "frmNPInfo", field}; };
+    const auto in = [control](const char *field) { return Focus {control, FieldPlace::Party, "frmNPInfo", field}; };
     return std::array {
         Rule {CM | MT, column + "_NAME", {}, unicode, key + "_NP_NAME", at(control)},
         Rule {CM | MT, column + "_CONTACT", {}, unicode, key + "_NP_CONTACT", in("edtNPContact")},

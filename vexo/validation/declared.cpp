@@ -7,11 +7,11 @@ namespace {
 
 constexpr Focus forwarderDialog(const char *control)
 {
-    return dialog(2, "frmNewFwdr", control);
+    return dialog(FieldPlace::Forwarder, "frmNewFwdr", control);
 }
 constexpr Focus containerDialog(const char *control)
 {
-    return dialog(3, "frmNewCntnr", control);
+    return dialog(FieldPlace::Container, "frmNewCntnr", control);
 }
 
 bool hasTrue(const Record &record, const char *table, const char *column)

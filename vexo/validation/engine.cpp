@@ -208,7 +208,7 @@ void Run::examine(const BoundLevel &bound, const Record &outer, Node &node)
         if (level.outline)
             outlineLevel(position, level.outline) = record.row.value(keyColumn).toInt();
         position.Action = level.action;
-        if (level.action)
+        if (level.action != FieldPlace::Page)
             position.FieldName = record.row.text(keyColumn);
         if (level.locate)
             level.locate(record, position);
@@ -242,7 +242,7 @@ bool Run::apply(const std::vector<BoundRule> &rules, const Record &record, Node 
         TNodePosData place = position;
         if (!rule.focus.control.isEmpty())
             place.Control = rule.focus.control.text();
-        if (rule.focus.action) {
+        if (rule.focus.action != FieldPlace::Page) {
             place.Action = rule.focus.action;
             place.Focus = {rule.focus.form, rule.focus.formControl};
         }

@@ -8,7 +8,7 @@ namespace {
 
 constexpr Focus advanced(const char *control)
 {
-    return dialog(5, "frmChgVexoKey", control);
+    return dialog(FieldPlace::Settings, "frmChgVexoKey", control);
 }
 
 bool answersAdvice(const Record &record)
@@ -58,24 +58,24 @@ constexpr Rule general[] {
     {Delta, "APP_TYPE", {}, blank, "0800"},
     {Delta, "APP_TYPE", {filled}, isNot("785"), "0801"},
     {Delta, "APP_TYPE", {}, english, "APP_TYPE"},
-    {Delta, "UMR", {}, blank, "0900"},
-    {Delta, "TXPRT_MODE", {when(dummyReference)}, isNot("1|8"), "0904"},
-    {Delta, "UMR", {filled, knownReference}, lengthIsNot(14), "UMR_LENGTH_NOT_14"},
-    {Delta, "UMR", {filled, knownReference}, when(secondIsNoM), "UMR_2ND_DIGIT_WRONG", {}, orElse},
-    {Delta, "UMR", {filled, knownReference}, when(wrongCheckCharacter), "0901", {}, orElse},
-    {Delta, "UMR", {filled, knownReference}, english, "UMR"},
-    {MA, "VERSION", {}, blank, "0950"},
-    {Delta, "VERSION", {}, notWholeFrom(2), "0951", {}, orElse},
+    {Delta, "UMR", {}, blank, "0900", at("wdbedtUMRNo")},
+    {Delta, "TXPRT_MODE", {when(dummyReference)}, isNot("1|8"), "0904", at("wdbcmbxTransport")},
+    {Delta, "UMR", {filled, knownReference}, lengthIsNot(14), "UMR_LENGTH_NOT_14", at("wdbedtUMRNo")},
+    {Delta, "UMR", {filled, knownReference}, when(secondIsNoM), "UMR_2ND_DIGIT_WRONG", at("wdbedtUMRNo"), orElse},
+    {Delta, "UMR", {filled, knownReference}, when(wrongCheckCharacter), "0901", at("wdbedtUMRNo"), orElse},
+    {Delta, "UMR", {filled, knownReference}, english, "UMR", at("wdbedtUMRNo")},
+    {MA, "VERSION", {}, blank, "0950", at("wdbspnedtVersion")},
+    {Delta, "VERSION", {}, notWholeFrom(2), "0951", at("wdbspnedtVersion"), orElse},
     {Delta, "MSG_FUNC", {}, blank, "1000"},
     {Delta, "MSG_FUNC", {filled}, isNot("4"), "1001"},
     {Delta, "MSG_FUNC", {}, english, "FUNC"},
-    {Delta, "STATEMENT", {}, blank, "1050"},
-    {Delta, "STATEMENT", {filled}, isNot("1|2"), "1051"},
-    {Delta, "SEQUENCE", {}, blank, "1100"},
-    {Delta, "SEQUENCE", {}, notWholeFrom(1), "MSN_ZERO", {}, orElse},
-    {Delta, "CR_BR", {}, blank, "1400"},
-    {Delta, "CR_BR", {filled}, fitsNot("NNNNNNNN-NNN"), "1401"},
-    {Delta, "CR_BR", {}, english, "CARRIER_BRNO"},
+    {Delta, "STATEMENT", {}, blank, "1050", at("wdbcmbxStatement")},
+    {Delta, "STATEMENT", {filled}, isNot("1|2"), "1051", at("wdbcmbxStatement")},
+    {Delta, "SEQUENCE", {}, blank, "1100", at("wdbspnedtMSN")},
+    {Delta, "SEQUENCE", {}, notWholeFrom(1), "MSN_ZERO", at("wdbspnedtMSN"), orElse},
+    {Delta, "CR_BR", {}, blank, "1400", at("wdbedtCRBRNo")},
+    {Delta, "CR_BR", {filled}, fitsNot("NNNNNNNN-NNN"), "1401", at("wdbedtCRBRNo")},
+    {Delta, "CR_BR", {}, english, "CARRIER_BRNO", at("wdbedtCRBRNo")},
 
     // ---- Transport
     {All, "MFT_REF_NO", {}, blank, {"MANDATORY", voyage}, at("wRefNo")},
@@ -98,9 +98,11 @@ constexpr Rule general[] {
     {All, "CALL_SIGN", {ship}, notEitherThisOr("VESSEL_ID"), "CALL_SIGN_MISS", at("wdbedtCallSign")},
     {All, "CALL_SIGN", {}, english, "CALL_SIGN", at("wdbedtCallSign")},
     // Only ships have a call sign: trains and aircraft must not be asked for one.
-    {Delta, "CALL_SIGN", {ship, when(dummyAllowed)}, blank, "1804"},
-    {All, "IO_BOUND", {}, blank, "1950", advanced("cmbxIOBound")},
-    {All, "IO_BOUND", {filled}, isNot("I|O"), "1951", advanced("cmbxIOBound")},
+    {Delta, "CALL_SIGN", {ship, when(dummyAllowed)}, blank, "1804", at("wdbedtCallSign")},
+    {CM, "IO_BOUND", {}, blank, "1950", advanced("cmbxIOBound")},
+    {Delta, "IO_BOUND", {}, blank, "1950", at("wdbcmbxIOBound")},
+    {CM, "IO_BOUND", {filled}, isNot("I|O"), "1951", advanced("cmbxIOBound")},
+    {Delta, "IO_BOUND", {filled}, isNot("I|O"), "1951", at("wdbcmbxIOBound")},
     {All, "SHIP_DATE", {}, blank, "2000", at("wShipDate")},
     {CM, "ACTEST", {of("STATEMENT", is("2"))}, isNot("A"), "2002", at("dbchxEstimate")},
     {CM, "ACTEST", {of("STATEMENT", isNot("2"))}, isNot("A|E"), "SHIP_DATE_IND_INV", at("dbchxEstimate")},
@@ -140,8 +142,10 @@ constexpr Rule general[] {
     {CM, "EMPTY_WAGON", {mode("1|4|8")}, filled, "MT_WAGON_CANT_EXIST", at("dbmEmptyWagon")},
     {CM, "EMPTY_WAGON", {}, english, "MT_WAGON", at("dbmEmptyWagon")},
     {CM, "EMPTY_WAGON", {}, longerThan(315), "MT_WAGON_LENGTH_EXCEED", at("dbmEmptyWagon"), orElse},
-    {All, "TXPRT_MODE", {}, blank, "2700", advanced("cmbxTxprtMode")},
-    {All, "TXPRT_MODE", {filled}, isNot("1|2|4|8"), "2701", advanced("cmbxTxprtMode")},
+    {CM, "TXPRT_MODE", {}, blank, "2700", advanced("cmbxTxprtMode")},
+    {Delta, "TXPRT_MODE", {}, blank, "2700", at("wdbcmbxTransport")},
+    {CM, "TXPRT_MODE", {filled}, isNot("1|2|4|8"), "2701", advanced("cmbxTxprtMode")},
+    {Delta, "TXPRT_MODE", {filled}, isNot("1|2|4|8"), "2701", at("wdbcmbxTransport")},
     {CM, "TXPRT_MODE", {}, english, "TRANSPORT_MODE", advanced("cmbxTxprtMode")},
 };
 

@@ -161,14 +161,14 @@ QVariantList value(const Record &, const Rule &); // the field's text
 struct Focus
 {
     Name control;
-    int action = 0;
+    FieldPlace action = FieldPlace::Page;
     const char *form = "", *formControl = "";
 };
 constexpr Focus at(Name control)
 {
     return {control};
 }
-constexpr Focus dialog(int action, const char *form, const char *control)
+constexpr Focus dialog(FieldPlace action, const char *form, const char *control)
 {
     return {"", action, form, control};
 }
@@ -210,7 +210,7 @@ struct Level
     QString (*caption)(const Record &) = nullptr; // of a record's node in the log; without one its findings join the section's
     int L0 = -1; // section of the outline
     int outline = 0; // level of the outline that holds the record's number
-    int action = 0; // opens the record's dialog or selects its row, found by the last part of its key
+    FieldPlace action = FieldPlace::Page; // opens the record's dialog or selects its row, found by the last part of its key
     const char *control = "";
     void (*locate)(const Record &, TNodePosData &) = nullptr; // where the outline doesn't hold the record's own number
     const char *column = nullptr, *only = nullptr; // takes just the records with this value in the column

@@ -384,6 +384,7 @@ void FormWindow::reload()
     m_header = selectRow(messageType(message().type).table, message().where());
     setWindowTitle(messageName(message().type, m_header));
     m_page->load({});
+    m_readOnly = m_reading || m_page->isClosed();
     m_page->setReadOnly(m_readOnly, aVexo_common->GetLockUsr(m_header.text("LOCK_USR")));
     statusChanged();
 }

@@ -28,6 +28,7 @@ public:
     const Row &header() const { return m_header; } // of the message, as it was when the page was loaded
     virtual EditorPage *page() const = 0; // the one shown
     bool isReadOnly() const { return m_readOnly; } // customs sent it, or someone else works on what is shown
+    bool isReading() const { return m_reading; } // someone else had the message first; it stays so until the window closes
 
     // Asks about unsaved edits, saves or drops them. False: the page stays, and so must whoever asked.
     bool leavePage(bool closing = false);
@@ -77,7 +78,7 @@ protected:
     Row m_header;
     TFocusCtrl m_focus; // what the next dialog is to focus
     bool m_readOnly = false;
-    bool m_reading = false; // someone else had the message first; it stays so until the window closes
+    bool m_reading = false;
     bool m_busy = false; // on the way to another page, or validating
 
 private:

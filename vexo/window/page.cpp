@@ -52,7 +52,8 @@ void EditorPage::setReadOnly(bool readOnly, const QString &user)
 {
     for (QAction *action : std::as_const(m_editing))
         action->setEnabled(!readOnly);
-    m_locked->setText(readOnly ? words("CAP_IN_USE", user) : QString());
-    m_locked->setToolTip(readOnly ? user : QString());
+    const bool taken = readOnly && !user.isEmpty();
+    m_locked->setText(taken ? words(m_editor.isReading() ? "CAP_READING" : "CAP_IN_USE", user) : QString());
+    m_locked->setToolTip(m_locked->text());
     applyReadOnly(readOnly);
 }

@@ -22,6 +22,7 @@ public:
     virtual QString alert() const { return {}; } // what the save question calls the page
     virtual QString count() const { return {}; }
     virtual bool isShared() const { return false; } // several users may work here at once
+    virtual bool isClosed() const { return false; } // nobody may change what it shows
     virtual void leave() { } // another page is shown next
     virtual void focusFirst() { } // where typing starts
     virtual QWidget *focusField(const QString &) { return nullptr; } // marks it; an empty name clears the mark
@@ -58,6 +59,7 @@ public:
     bool save() override;
     void cancel() override;
     QString alert() const override;
+    bool isClosed() const override { return m_spec.closed && m_spec.closed(m_rows); }
     void focusFirst() override;
     QWidget *focusField(const QString &control) override;
 

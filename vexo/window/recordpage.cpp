@@ -68,7 +68,14 @@ RecordPage::RecordPage(MessageWindow &editor, const RecordSpec &spec) : EditorPa
     auto *column = new QVBoxLayout(sheet);
     column->setContentsMargins(2, 2, 8, 8);
     column->setSpacing(8);
-    m_form = new Form(sheet, m_rows, spec.fields, [&editor](const QString &list) { return editor.codes(list); });
+    const MessageKey &message = editor.message();
+    const Table &table =
+        Catalogue::instance().table(*spec.table ? message.table(spec.table) : QString(messageType(message.type).table));
+    QList<FieldSpec> fields; // columns that this kind of message lacks are left out
+    for (const FieldSpec &field : spec.fields)
+        if (!*field.column || table.has(field.column))
+            fields << field;
+    m_form = new Form(sheet, m_rows, fields, [&editor](const QString &list) { return editor.codes(list); });
     column->addStretch();
     addScrolled(sheet);
     m_facts.text = [this](const char *control) { return m_form->text(control); };
@@ -230,7 +237,8 @@ void RecordPage::load(const NodePath &node)
     m_numbers = node.records();
     m_ready = false;
     m_facts.header = m_editor.header();
-    m_facts.optional = aVexo_common->GetOptionalFld(m_editor.message().type);
+    m_facts.type = m_editor.message().type;
+    m_facts.optional = aVexo_common->GetOptionalFld(m_facts.type);
     const MessageKey &message = m_editor.message();
     const Table &table =
         Catalogue::instance().table(*m_spec.table ? message.table(m_spec.table) : QString(messageType(message.type).table));

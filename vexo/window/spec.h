@@ -16,7 +16,8 @@ Where recordRow(const MessageKey &message, const QString &table, const QVariantL
 // What a page's rules may look at.
 struct Facts
 {
-    Row header; // of the message
+    QString type; // of the message
+    Row header;
     Row above; // the record above the page's own
     bool optional = true; // the user wants to see the optional fields
     std::function<QString(const char *control)> text;
@@ -67,6 +68,7 @@ struct RecordSpec
     std::span<const FieldRule> rules = {};
     std::span<const DetailSpec> details = {};
     std::span<const CommandSpec> commands = {};
+    bool (*closed)(const DataSet &record) = nullptr; // nobody may change it
     void (*made)(RecordPage &page) = nullptr; // once
     void (*loaded)(RecordPage &page) = nullptr; // each time a record is shown
     void (*arrange)(RecordPage &page) = nullptr; // what no rule can say: after a load and after each change

@@ -1,0 +1,49 @@
+// What the editors of messages with bills share: manifests and empty containers.
+#pragma once
+
+#include "vexo/dialogs/dialogs.h"
+#include "vexo/outline/editor.h"
+
+class BillEditor : public ManifestEditor
+{
+    Q_OBJECT
+public:
+    BillEditor(const EditorSpec &spec, const MessageKey &message, QWidget *parent);
+
+    void statusChanged() override;
+    CodeList codes(const QString &list) const override;
+    QString title(const char *key) const override;
+    QString nodeText(const NodePath &node, const QString &caption) const override;
+
+protected:
+    std::optional<Fields> askNew(int level) override;
+    void openDialog(const TNodePosData &position) override;
+    bool m_hasReferences = false; // the message answers something
+};
+
+// codeList(), and the words for codes that no table holds.
+CodeList billCodes(const QString &list);
+// What a bill is called in this mode of transport: "Bill of Lading", "Air Waybill"; the same for house bills.
+QString documentName(const QString &transportMode, bool house = false);
+
+extern const ListSpec consignmentList, cargoList, containerList, forwarderList;
+
+// A list whose rows the entry dialogs of vexo/dialogs edit.
+template <EntryList list>
+inline constexpr RowActions entryRows {
+    .add = [](MessageWindow &editor) { return addEntry(editor.dialogContext(), list); },
+    .open = [](MessageWindow &editor, const QString &key) { return editEntry(editor.dialogContext(), list, key); },
+    .remove = [](MessageWindow &editor, const QStringList &keys) { return deleteEntries(editor.dialogContext(), list, keys); },
+};
+
+// Of numbered columns, and of those that only a search brings, the list shows what is filled.
+constexpr GridColumn spare(const char *column, const char *title, int share)
+{
+    return {.column = column, .title = title, .share = share, .spare = true};
+}
+
+// Rows of a manifest's lists that no bill uses, for a search or a deletion in M_CNTNR and M_FWDR.
+inline constexpr char unusedContainers[] =
+    "NOT EXISTS (SELECT 1 FROM M_EQPT E WHERE E.UMR = M_CNTNR.UMR AND E.CONTAINER_NO = M_CNTNR.CNTNR_NO)";
+inline constexpr char unusedForwarders[] = "NOT EXISTS (SELECT 1 FROM M_CNSGNT C WHERE C.UMR = M_FWDR.UMR"
+                                           " AND M_FWDR.FWDR_ID IN (C.FWDR1, C.FWDR2, C.FWDR3, C.FWDR4, C.FWDR5))";

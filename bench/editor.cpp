@@ -3,6 +3,7 @@
 #include "bench/ratio.h"
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/outline/records.h"
+#include "vexo/window/msgopen.h"
 
 namespace {
 
@@ -21,9 +22,21 @@ void makeManifest(const QString &umr, int bills, int consignments)
     BuildManifestTree(umr);
 }
 
-void walk(const QString &umr)
+// A manifest's bills and consignments in a message of empty containers.
+MessageKey asEmptyContainers(const QString &umr)
 {
-    TfrmCargoManifest *editor = openCargoManifest(umr);
+    const QString id =
+        insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S"}, {"TXPRT_MODE", "1"}, {"IO_BOUND", "I"}}).toString();
+    for (const auto &[table, columns] : {std::pair {"MASTER", "MASTER_ID, MASTER_REF, CON_SEQ"},
+             {"CNSGNT", "MASTER_ID, CON_ID, HSE_REF1"}, {"TREE", "L0, L1, L2, L3, L4, L5, L6, CAPTION, HAS_CHILD, ICON"}})
+        Connection::instance().run(
+            QStringLiteral("INSERT INTO DELTA_%1 (ID, %2) SELECT %3, %2 FROM M_%1 WHERE UMR = ?").arg(table, columns, id), {umr});
+    return {"EMMT01", {id.toInt()}};
+}
+
+void walk(const MessageKey &message)
+{
+    auto *editor = static_cast<ManifestEditor *>(showMessage(message));
     for (int i = 0; i < 100; ++i)
         editor->moveTo(i % 2 ? NodePath {Master, 1 + i / 10} : NodePath {Master, 1 + i / 10, 0, 1 + i % 9});
 }
@@ -62,8 +75,20 @@ int main(int argc, char **argv)
             selectRows("M_TREE", large.where().is("L0", 2).compare("L1", ">=", 0).is("L2", -1), {}, "L1, CAPTION");
             selectRows("M_TREE", outlineBranch(large, {Master, 2500, 0}), {}, "L3, CAPTION");
         });
-    walk("SMALL"); // the pages are made once
+    const MessageKey small {"EMCM01", {"SMALL"}};
+    walk(small); // the pages are made once
     compare(
-        "move through 100 nodes of the large one", 1.5, [] { walk("LARGE"); }, "of the small one", [] { walk("SMALL"); });
+        "move through 100 nodes of the large one", 1.5, [&] { walk(large); }, "of the small one", [&] { walk(small); });
+
+    makeManifest("FULL", 99, 303); // as much as a message of empty containers may hold
+    const MessageKey full {"EMCM01", {"FULL"}}, empty = asEmptyContainers("FULL");
+    Connection::instance().run("ANALYZE");
+    const auto openAndWalk = [](const MessageKey &message) {
+        walk(message);
+        openWindow(message.type)->close();
+    };
+    compare(
+        "open and move through 30,000 consignments of empty containers", 1.5, [&] { openAndWalk(empty); }, "of a manifest",
+        [&] { openAndWalk(full); });
     return 0;
 }

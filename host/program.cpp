@@ -18,6 +18,7 @@
 #include <QCommandLineParser>
 #include <QDir>
 #include <QLibrary>
+#include <QTimer>
 
 #include <iostream>
 #include <sys/resource.h>
@@ -171,8 +172,8 @@ private:
     KeyStore m_security;
 };
 
-// The import folder's files, for a scheduled job.
-int importFiles(const QString &, bool, const QStringList &)
+// What the manifest module does without a screen, for a scheduled job. It answers through a bool * whether all went well.
+int work(const char *command)
 {
     if (isClosedForService())
         throw Error(Texts("login.lng")("MSG_OUT_SERVICE"));
@@ -187,7 +188,7 @@ int importFiles(const QString &, bool, const QStringList &)
         throw Error("OVRA_USER and OVRA_PASSWORD must hold a user and the right password.");
     sLoginID = login.user.toUpper();
     bool success = false;
-    callService("VEXO", {"IMPORT_ALL", QVariant::fromValue(&success)});
+    callService("VEXO", {command, QVariant::fromValue(&success)});
     return success ? 0 : 1;
 }
 
@@ -209,6 +210,9 @@ int runWindows(bool demo)
     }
     if (!logIn(login))
         return 1;
+    QTimer archiving;
+    archiving.callOnTimeout([] { callService("VEXO", {"ARCHIVE_WHEN_DUE"}); });
+    archiving.start(60000);
     int result = MainWindow::restart;
     while (result == MainWindow::restart) {
         MainWindow window;
@@ -237,7 +241,11 @@ constexpr CommandLine commandLines[] {
         "Create or upgrade the data folder and its database, and write the rows of the files, such as your company's.", 0, 99,
         setUp},
     {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, 0,
-        importFiles},
+        [](const QString &, bool, const QStringList &) { return work("IMPORT_ALL"); }},
+    {"archive", "[archive]",
+        "Move what is older than the options say into the archive, one line for each type of message; fails when some can't be "
+        "moved.",
+        0, 0, [](const QString &, bool, const QStringList &) { return work("ARCHIVE_MSGS"); }},
     {"install", "[install FILE NAME]",
         "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "
         "code).",

@@ -1,6 +1,6 @@
 #include "vexo_comm/messagetypes.h"
 
-const QList<MessageType> &messageTypes()
+const QList<MessageType> &archivedTypes()
 {
     // clang-format off
     static const QList<MessageType> types {
@@ -16,14 +16,21 @@ const QList<MessageType> &messageTypes()
         {"EMOA01", "OA", false, "M_OMA",    "RID,ICR", "RID", "OMA_REF",      "",     "OMA_REF",      "EMOA_",   "",         "OMA_REF",   false, "",       "",         "",       "RECEIVEDDT"},
         {"EMDN01", "DN", false, "M_DN",     "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false, "",       "",         "EMRV01", "RECEIVEDDT"},
         {"EMRV01", "RV", false, "M_RV",     "RID,ICR", "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false, "",       "",         "EMDN01", "RECEIVEDDT"},
+        {"AK",     "AK", false, "M_ACK",    "RID,ICR", "RID", "UMR",          "",     "",             "",        "",         "UMR",       false, "",       "",         "",       "ACK_DATE"},
     };
     // clang-format on
     return types;
 }
 
+const QList<MessageType> &messageTypes()
+{
+    static const QList<MessageType> types = archivedTypes().mid(0, archivedTypes().size() - 1);
+    return types;
+}
+
 const MessageType &messageType(const QString &code)
 {
-    for (const MessageType &type : messageTypes())
+    for (const MessageType &type : archivedTypes())
         if (code == QLatin1String(type.code))
             return type;
     throw Error(QStringLiteral("There is no message type %1.").arg(code));
@@ -51,6 +58,14 @@ Where MessageKey::where() const
 QString MessageKey::table(const char *name) const
 {
     return QString(messageType(type).table).section('_', 0, 0) + '_' + name;
+}
+
+Where MessageKey::anyOf(const QList<MessageKey> &messages, Where (MessageKey::*condition)() const)
+{
+    QList<Where> each;
+    for (const MessageKey &message : messages)
+        each << (message.*condition)();
+    return Where().anyOf(each);
 }
 
 QString MessageKey::text() const

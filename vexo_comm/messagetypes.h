@@ -22,12 +22,14 @@ struct MessageType
     const char *aged; // the date that says how old a message is
 
     // Empty containers and deletions of bills lie in the same tables, told apart by MSG_ID. They are named by their details.
+    bool isOnePerCompany() const { return QLatin1String(key) == QLatin1String(party); }
     bool sharesTables() const { return QLatin1String(table) == QLatin1String("DELTA_CM"); }
     Where rows() const; // of the header table that are of this type
     QString tableOf(const char *name) const; // "MASTER" gives M_MASTER or DELTA_MASTER
 };
 
 const QList<MessageType> &messageTypes(); // in the order of the main window's tree
+const QList<MessageType> &archivedTypes(); // these and "AK", what the service provider has acknowledged
 const MessageType &messageType(const QString &code); // throws Error for an unknown code
 
 // One message: its type and the values of its key columns.
@@ -45,5 +47,6 @@ struct MessageKey
     // Rows of MSG_LOG speak of a message by columns of their own.
     static MessageKey ofLog(const Row &entry);
     Where inLog() const;
+    static Where anyOf(const QList<MessageKey> &messages, Where (MessageKey::*condition)() const = &MessageKey::where);
     bool operator==(const MessageKey &other) const = default;
 };

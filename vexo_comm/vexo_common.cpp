@@ -1,4 +1,5 @@
 #include "vexo_comm/vexo_common.h"
+#include "platform/data/archive.h"
 #include "platform/data/messagerows.h"
 
 #include <QDir>
@@ -329,6 +330,16 @@ QString TVexo_common::TakeUMR(const QString &SID)
     const QString umr = NewUMRNo(company.text("BRNO"), company.text("BRANCHNO"), number);
     transaction.commit();
     return umr;
+}
+
+bool TVexo_common::IsUMRUsed(const QString &UMR) const
+{
+    if (countRows("M_CM", {{"UMR", UMR}}))
+        return true;
+    if (!Archive::exists())
+        return false;
+    const Archive archive;
+    return !Connection::instance().read("SELECT UMR FROM ARCHIVE.M_CM WHERE UMR = ?", {UMR}).isEmpty();
 }
 
 bool IsValidHKBRN(const QString &BRNo)

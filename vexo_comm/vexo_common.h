@@ -68,6 +68,7 @@ public:
     QString NewUMRNo(const QString &BRNo, const QString &branchNo, int seq) const;
     // The company's next reference: takes the number, creating the company's settings row when there is none.
     QString TakeUMR(const QString &SID);
+    bool IsUMRUsed(const QString &UMR) const; // here or in the archive: after ten years the same references come round again
 
     // ---- Code texts, in the user's language or the system's
     QString GetMsgName(const QString &msgType, bool sysLang = false) const;

@@ -27,9 +27,9 @@ QString newReference(const QString &carrier)
 {
     try {
         QString umr;
-        do // after ten years the same references come round again
+        do
             umr = aVexo_common->TakeUMR(carrier);
-        while (countRows("M_CM", {{"UMR", umr}}) > 0);
+        while (aVexo_common->IsUMRUsed(umr));
         return umr;
     } catch (const Outage &) {
         throw;

@@ -28,6 +28,7 @@ public:
     void close();
     bool isOpen() const { return m_database.isOpen(); }
     bool isServer() const { return m_server.has_value(); }
+    QString file() const { return m_database.databaseName(); } // of SQLite
 
     // Runs one statement with its values bound to the "?" and returns the number of rows that it changed; throws Error with
     // the driver's text. A statement is prepared once and kept, so that a loop costs one trip to the server for each turn.

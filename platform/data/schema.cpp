@@ -34,7 +34,7 @@ QString definition(const Column &column, bool server)
     return column.required ? text + " NOT NULL" : text;
 }
 
-void createTable(Connection &connection, const Table &table)
+void createTable(Connection &connection, const QString &place, const Table &table)
 {
     const bool server = connection.isServer();
     QStringList parts;
@@ -45,26 +45,45 @@ void createTable(Connection &connection, const Table &table)
     }
     if (!table.key.isEmpty() && !keyStands)
         parts << "PRIMARY KEY (" + table.key.join(", ") + ")";
-    connection.run("CREATE TABLE " + table.name + " (" + parts.join(", ") + ")");
+    connection.run("CREATE TABLE " + place + table.name + " (" + parts.join(", ") + ")");
 }
 
-void createIndexes(Connection &connection, const Table &table)
+void createIndexes(Connection &connection, const QString &place, const Table &table)
 {
+    const bool server = connection.isServer();
     for (const Column &column : table.columns) {
-        if (column.index == Column::None)
-            continue;
+        if (column.index == Column::None || (column.index == Column::Search && !place.isEmpty()))
+            continue; // an archive is searched rarely, and filled often
         QString what = "(" + column.name + ")";
         if (column.index == Column::Search) // any part of a text, or on SQLite its beginning
-            what = connection.isServer() ? "USING gin (CAST(" + column.name + " AS TEXT) gin_trgm_ops)"
-                                         : what + " WHERE " + column.name + " IS NOT NULL";
-        connection.run("CREATE INDEX IF NOT EXISTS " + table.name + "_BY_" + column.name + " ON " + table.name + " " + what);
+            what = server ? "USING gin (CAST(" + column.name + " AS TEXT) gin_trgm_ops)"
+                          : what + " WHERE " + column.name + " IS NOT NULL";
+        connection.run("CREATE INDEX IF NOT EXISTS " + (server ? QString() : place) + table.name + "_BY_" + column.name + " ON "
+            + (server ? place : QString()) + table.name + " " + what);
     }
 }
 
+bool holdsMessages(const Table &table)
+{
+    return !QStringList {"common", "module", "codes"}.contains(table.family);
 }
 
-int createSchema(Connection &connection)
+Rows existingColumns(Connection &connection, const QString &archive)
 {
+    if (connection.isServer())
+        return connection.read("SELECT table_name AS T, column_name AS C FROM information_schema.columns WHERE table_schema = "
+            + (archive.isEmpty() ? "current_schema()" : "'" + archive.toLower() + "'"));
+    return connection.read(
+        QStringLiteral("SELECT m.name AS T, p.name AS C FROM %1.sqlite_master m JOIN pragma_table_info(m.name, '%1') p"
+                       " WHERE m.type = 'table'")
+            .arg(archive.isEmpty() ? "main" : archive));
+}
+
+}
+
+int createSchema(Connection &connection, const QString &archive)
+{
+    const QString place = archive.isEmpty() ? QString() : archive + ".";
     int added = 0;
     Transaction transaction(connection);
     if (connection.isServer()) {
@@ -72,27 +91,27 @@ int createSchema(Connection &connection)
         connection.run("CREATE EXTENSION IF NOT EXISTS citext");
         connection.run("CREATE EXTENSION IF NOT EXISTS pg_trgm");
     }
-    const Rows existing = connection.read(connection.isServer()
-            ? "SELECT table_name AS T, column_name AS C FROM information_schema.columns WHERE table_schema = current_schema()"
-            : "SELECT m.name AS T, p.name AS C FROM sqlite_master m JOIN pragma_table_info(m.name) p WHERE m.type = 'table'");
     QHash<QString, QSet<QString>> columns;
-    for (const Row row : existing)
+    for (const Row row : existingColumns(connection, archive))
         columns[row.text("T").toUpper()].insert(row.text("C").toUpper());
-    for (const Table *table : Catalogue::instance().tables()) {
+    QList<const Table *> tables = Catalogue::instance().tables();
+    if (!archive.isEmpty())
+        tables.removeIf([](const Table *table) { return !holdsMessages(*table); });
+    for (const Table *table : tables) {
         const auto found = columns.constFind(table->name.toUpper());
         if (found == columns.constEnd()) {
-            createTable(connection, *table);
+            createTable(connection, place, *table);
             ++added;
             continue;
         }
         for (const Column &column : table->columns)
             if (!found->contains(column.name.toUpper())) {
-                connection.run("ALTER TABLE " + table->name + " ADD COLUMN " + definition(column, connection.isServer()));
+                connection.run("ALTER TABLE " + place + table->name + " ADD COLUMN " + definition(column, connection.isServer()));
                 ++added;
             }
     }
-    for (const Table *table : Catalogue::instance().tables())
-        createIndexes(connection, *table);
+    for (const Table *table : tables)
+        createIndexes(connection, place, *table);
     transaction.commit();
     return added;
 }

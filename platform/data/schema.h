@@ -1,7 +1,10 @@
 // Makes the tables of the catalogue, and later adds what is missing.
 #pragma once
 
+#include <QString>
+
 class Connection;
 
 // Returns the number of tables and columns that were added; what is there stays as it is.
-int createSchema(Connection &connection);
+// With the name of an archive it makes the tables of messages there.
+int createSchema(Connection &connection, const QString &archive = {});

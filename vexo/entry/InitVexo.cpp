@@ -3,6 +3,7 @@
 #include "commkit/guard.h"
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/message/msgtrash.h"
+#include "vexo/transfer/archivejob.h"
 #include "vexo/transfer/vexo_import.h"
 #include "vexo/window/msgopen.h"
 
@@ -105,6 +106,11 @@ void importAll(const QVariantList &arguments)
     *arguments.value(1).value<bool *>() = runImportQueue([](const QString &line) { std::cout << qPrintable(line) << std::endl; });
 }
 
+void archiveAll(const QVariantList &arguments)
+{
+    *arguments.value(1).value<bool *>() = archiveNow([](const QString &line) { std::cout << qPrintable(line) << std::endl; });
+}
+
 // clang-format off
 const QHash<QString, void (*)(const QVariantList &)> commands {
     {"CREATE_OPEN_FORM", createExplorer}, // the widget that it is docked in
@@ -127,6 +133,8 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"UPDATE_QUEUE", [](const QVariantList &) { UpdateImportQ(); }},
     {"IMPORT_MSG", importFile}, // file, "", user, bool * for the end, sign afterwards, progress bar
     {"IMPORT_ALL", importAll}, // without a screen, one line for each file; bool * for whether all went well
+    {"ARCHIVE_MSGS", archiveAll}, // what has grown old, one line for each type; bool * for whether all went well
+    {"ARCHIVE_WHEN_DUE", [](const QVariantList &) { archiveWhenDue(); }}, // asked every minute
     {"DEL_IMP_MSG", [](const QVariantList &arguments) { DeleteImportMsg(arguments.value(1).toString()); }},
     {"SRVC_ACCESS_ALLOW", accessAllowed}, // "OPEN" or "DELETE", SID, RID, type, bool * for the answer
 };

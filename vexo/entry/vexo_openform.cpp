@@ -11,6 +11,7 @@
 #include "vexo/reports/covers.h"
 #include "vexo/reports/vexo_RptSelect.h"
 #include "vexo/signing/vexo_SignMsg.h"
+#include "vexo/transfer/vexo_DupManifest.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo/transfer/vexo_manualImport.h"
 #include "vexo/window/msgopen.h"
@@ -79,6 +80,9 @@ const ListCommand listCommands[] {
             return selected.size() == 1 && ready(Act::Load, type, selected);
         },
         "HINT_LOAD"},
+    {"mntmRcdDupCM", "duplicate", [](auto &list) { list.duplicateSelected(); }, {}, "CM",
+        [](const MessageType &type, const QList<Row> &selected) { return ready(Act::Duplicate, type, selected); },
+        "HINT_DUPLICATE_CM"},
     {"mntmRcdSelectAll", "", [](auto &list) { list.SelectAllRecord(); }, {}, "", nullptr, "", QKeySequence::SelectAll},
 };
 
@@ -418,6 +422,17 @@ void TfrmOpenVexoMsg::exportSelected()
     }
     if (!umrs.isEmpty())
         exportManifests(umrs, window());
+}
+
+void TfrmOpenVexoMsg::duplicateSelected()
+{
+    QString last;
+    for (const Row &row : selectedRows())
+        if (const QString copy = DupManifest(row.text("SID"), row.text("UMR")); !copy.isEmpty())
+            last = copy;
+    refresh();
+    if (!last.isEmpty())
+        wdbgrdOpenFrm->select({messageType(), {last}});
 }
 
 void TfrmOpenVexoMsg::loadSelected()

@@ -31,6 +31,7 @@ public:
     void deleteSelected();
     void signSelected();
     void exportSelected(); // manifests, into files
+    void duplicateSelected(); // manifests, each under a new reference
     void loadSelected(); // an amendment from a file, in the manifest's place
     void SelectAllRecord();
     void newMessage(const QString &messageType);

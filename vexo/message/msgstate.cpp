@@ -40,6 +40,8 @@ constexpr Rule rules[] {
     {Act::Load,   Obstacle::AnyLock,   {"MSG_LOCKED3",       mtError}},
     {Act::Load,   Obstacle::OnItsWay,  {"MSG_LOAD_SIGNED",   mtError}},
     {Act::Load,   Obstacle::Signed,    {"MSG_LOAD_SIGNED",   mtError}},
+
+    {Act::Duplicate, Obstacle::NoRight, {"MSG_NO_RIGHT_OPEN", mtError}},
 };
 
 constexpr Right rightOf(Act act)

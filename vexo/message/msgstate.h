@@ -26,7 +26,7 @@ private:
     QHash<QString, bool> m_answers;
 };
 
-enum class Act { Open, Delete, Sign, Export, Load };
+enum class Act { Open, Delete, Sign, Export, Load, Duplicate };
 
 // Why not: a text of vexo_openform.lng, and the box that tells it.
 struct Refusal

@@ -116,9 +116,15 @@ QStringList carrierLines(const Row &row)
         texts("CAP_CR_ID", row.text("CR_ID")), texts("CAP_CR_EMAIL", row.text("CR_EMAIL"))};
 }
 
+QStringList acknowledgementLines(const Row &row)
+{
+    return {row.text("ACK_DESC")};
+}
+
 const QHash<QString, QStringList (*)(const Row &)> detailLines {{"EMCM01", manifestLines}, {"EMMT01", deltaLines},
     {"EMDL01", deltaLines}, {"EMQU01", queryLines}, {"EMMD01", demandLines}, {"EMOA01", adviceLines}, {"EMQR01", responseLines},
-    {"EMDN01", noticeLines}, {"EMRV01", voucherLines}, {"EMDR01", receiptLines}, {"EMCI01", carrierLines}};
+    {"EMDN01", noticeLines}, {"EMRV01", voucherLines}, {"EMDR01", receiptLines}, {"EMCI01", carrierLines},
+    {"AK", acknowledgementLines}};
 
 QString manifestSubject(const Row &row)
 {
@@ -157,10 +163,8 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
     QString subject = listTitle(messageType);
     if (messageType == "EMCM01")
         subject = manifestSubject(header);
-    else if (::messageType(messageType).sharesTables())
+    else if (::messageType(messageType).sharesTables() || messageType == "AK")
         subject += " UMR : " + header.text("UMR");
-    else if (partnerOf(MessageKey::of(messageType, header)))
-        subject = texts("CAP_DN_RV");
     QStringList details = detailLines[messageType](header);
     details.removeAll({});
     return {subject, details.join('\n')};

@@ -28,14 +28,6 @@ Rows entriesOf(const MessageKey &message, const QString &folder)
     return selectRows("MSG_LOG", message.inLog().all(in(folder)));
 }
 
-Where anyOf(const QList<MessageKey> &messages, Where (MessageKey::*condition)() const)
-{
-    QList<Where> each;
-    for (const MessageKey &message : messages)
-        each << (message.*condition)();
-    return Where().anyOf(each);
-}
-
 Row entry(int UR)
 {
     const Row row = selectRow("MSG_LOG", {{"UR", UR}});
@@ -77,7 +69,7 @@ void unsign(Transaction &transaction, const MessageKey &message, const Row &entr
         withdraw(transaction, entry, messageName(message.type, row, true));
 }
 
-void fileInTrash(const MessageKey &message, const Row &row)
+void fileInTrash(const MessageKey &message, const Row &row, bool withPartner)
 {
     const MessageType &type = messageType(message.type);
     const QString party = row.text(type.party), customs = "GOVERNMENT";
@@ -86,7 +78,7 @@ void fileInTrash(const MessageKey &message, const Row &row)
     const int UR = aVexo_common->InsertMsgLog(type.outgoing ? party : customs, type.outgoing ? customs : party, message.type,
         column(type.logUxr), column(type.logReference),
         {{"ICR", type.outgoing ? QString() : row.text("ICR")}, {"MSN", type.outgoing ? row.toInt("SEQUENCE") : 0},
-            {"SUBJECT", subject.subject}, {"DETAILS", subject.details}});
+            {"SUBJECT", withPartner ? texts("CAP_DN_RV") : subject.subject}, {"DETAILS", subject.details}});
     aVexo_common->InsertMsgFldr(UR, message.type, {{"DEL_USERNAME", aVexo_common->GetUsrID()}, {"DEL_DATETIME", CurrentDT()}});
 }
 
@@ -111,14 +103,14 @@ bool deleteForGood(const Rows &entries)
     }
     QStringList names;
     for (const auto &[type, keys] : messages.asKeyValueRange())
-        for (const Row header : selectRows(messageType(type).table, anyOf(keys, &MessageKey::where)))
+        for (const Row header : selectRows(messageType(type).table, MessageKey::anyOf(keys)))
             names << messageName(type, header, true);
     const LogEntry log {texts, "SYS_DEL_TRASH", {names.join(", ")}, "OPERATION", mtError, texts("MSG_NOTHING_CHANGED")};
     return action(log, [&](Transaction &) {
         for (const auto &[type, keys] : messages.asKeyValueRange()) {
             // What lies in its list again, or still, stays there.
-            deleteMessages({messageType(type).table, anyOf(keys, &MessageKey::where).is("DELETED", 1)});
-            for (const Row filed : selectRows("MSG_LOG", anyOf(keys, &MessageKey::inLog).all(in(type))))
+            deleteMessages({messageType(type).table, MessageKey::anyOf(keys).is("DELETED", 1)});
+            for (const Row filed : selectRows("MSG_LOG", MessageKey::anyOf(keys, &MessageKey::inLog).all(in(type))))
                 URs << filed.value("UR");
         }
         deleteData("MSG_FLDR", Where().in("UR", URs));
@@ -139,7 +131,7 @@ bool DelMsgFromMsgFolder(const MessageKey &message)
     return action(log, [&](Transaction &transaction) {
         if (const Row signedEntry = entriesOf(message, "OUTBOX").first(); signedEntry.exists())
             unsign(transaction, message, signedEntry);
-        fileInTrash(message, row);
+        fileInTrash(message, row, messages.size() > 1);
         // Somebody may have opened it since the user's list was read.
         Where untouched = message.where().is("DELETED", 0);
         if (messageType(message.type).outgoing)
@@ -161,8 +153,7 @@ bool RestoreMsgFromTrashBox(int UR)
         for (const MessageKey &one : together(message)) {
             if (updateData(messageType(one.type).table, {{"DELETED", false}}, one.where()) == 0)
                 throw texts.error("MSG_ENTRY_GONE");
-            for (const Row filed : entriesOf(one, one.type))
-                takeEntry(filed.toInt("UR"));
+            takeOutOfTrash(one);
         }
     });
 }
@@ -195,4 +186,10 @@ void withdrawFromOutbox(Transaction &transaction, const MessageKey &message)
 {
     for (const Row filed : entriesOf(message, "OUTBOX"))
         withdraw(transaction, filed, messageName(message.type, header(message), true));
+}
+
+void takeOutOfTrash(const MessageKey &message)
+{
+    for (const Row filed : entriesOf(message, message.type))
+        takeEntry(filed.toInt("UR"));
 }

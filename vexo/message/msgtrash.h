@@ -16,3 +16,4 @@ void Delete_Outbox(int UR); // removes the signature of an outgoing message; thr
 void removeSignature(const MessageKey &message);
 // Takes out what was signed before and is replaced in this transaction.
 void withdrawFromOutbox(Transaction &transaction, const MessageKey &message);
+void takeOutOfTrash(const MessageKey &message);

@@ -61,19 +61,10 @@ Row settingsOf(const QString &SID)
     return selectRow("CMPY_VEXO", company);
 }
 
-QString takeReference(const Row &company)
-{
-    checkRegistration(company);
-    const QString umr = aVexo_common->TakeUMR(company.text("SID"));
-    if (countRows("M_CM", {{"UMR", umr}}) > 0)
-        throw texts.error("MSG_INVALID_NEW_UMR", umr);
-    return umr;
-}
-
 // A company has one carrier information at the most. Where it exists, it is opened instead.
 bool existsAlready(const MessageType &type, const QString &SID)
 {
-    if (QLatin1String(type.key) != QLatin1String(type.party))
+    if (!type.isOnePerCompany())
         return false;
     const MessageKey message {type.code, {SID}};
     const Row header = selectRow(type.table, message.where());
@@ -109,6 +100,15 @@ MessageKey store(const NewMessageType &kind, const Row &company, const Fields &c
     return {};
 }
 
+}
+
+QString takeReference(const Row &company)
+{
+    checkRegistration(company);
+    const QString umr = aVexo_common->TakeUMR(company.text("SID"));
+    if (aVexo_common->IsUMRUsed(umr))
+        throw texts.error("MSG_INVALID_NEW_UMR", umr);
+    return umr;
 }
 
 const NewMessageType *newMessageType(const QString &messageType)

@@ -23,6 +23,10 @@ struct NewMessageType
 };
 const NewMessageType *newMessageType(const QString &messageType); // none for messages that users don't start
 
+// The next manifest reference of a company, whose registration must be in order; throws Error. Take it under the lock for new
+// manifests; it stays taken whatever becomes of the manifest.
+QString takeReference(const Row &company);
+
 // Creates the message under its lock and logs it; throws Error. `choices` are columns of the header row.
 MessageKey createMessage(const QString &messageType, const QString &SID, const Fields &choices);
 

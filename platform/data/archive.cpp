@@ -1,0 +1,61 @@
+#include "platform/data/archive.h"
+#include "platform/data/connection.h"
+#include "platform/data/schema.h"
+
+#include <QFileInfo>
+
+namespace {
+
+int users = 0; // of the attached file
+
+QString file()
+{
+    return QFileInfo(Connection::instance().file()).absolutePath() + "/archive.db";
+}
+
+}
+
+bool Archive::exists()
+{
+    Connection &db = Connection::instance();
+    return db.isServer() ? !db.read("SELECT 1 FROM information_schema.schemata WHERE schema_name = 'archive'").isEmpty()
+                         : QFile::exists(file());
+}
+
+Archive::Archive()
+{
+    Connection &db = Connection::instance();
+    if (users++)
+        return;
+    try {
+        if (db.isServer()) {
+            db.run("CREATE SCHEMA IF NOT EXISTS ARCHIVE");
+        } else {
+            const bool isNew = !exists();
+            db.run("ATTACH DATABASE ? AS ARCHIVE", {file()});
+            if (isNew) // for whoever may write the database
+                QFile::setPermissions(file(), QFile::permissions(db.file()));
+            db.run("PRAGMA ARCHIVE.synchronous = FULL"); // what is copied there is deleted here
+        }
+        createSchema(db, name);
+        // Each manifest says which archive holds it. There is one.
+        if (db.read("SELECT * FROM ARCHIVE.M_CM LIMIT 0").indexOf("ARCHIVED_DB") < 0)
+            for (const char *column : {"ARCHIVED_DB", "ARCHIVED_DBNAME"})
+                db.run(QStringLiteral("ALTER TABLE ARCHIVE.M_CM ADD COLUMN %1 TEXT DEFAULT '%2'").arg(column, name));
+    } catch (...) {
+        users = 0;
+        throw;
+    }
+}
+
+// While the file is attached, every change of the database would lock it too.
+Archive::~Archive()
+{
+    if (--users || Connection::instance().isServer())
+        return;
+    try {
+        Connection::instance().run("DETACH DATABASE ARCHIVE");
+    } catch (const Error &error) {
+        qWarning("The archive stays open: %s", error.what());
+    }
+}

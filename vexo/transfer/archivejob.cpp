@@ -1,0 +1,86 @@
+#include "vexo/transfer/archivejob.h"
+#include "commkit/schedule.h"
+#include "vexo/message/changes.h"
+#include "vexo/transfer/archiving.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QCoreApplication>
+#include <QPointer>
+#include <QTimer>
+
+namespace {
+
+const Texts texts("vexo_Restore.lng");
+constexpr int pause = 200; // milliseconds between two hundreds
+
+const Where job {{"NAME", archiveJob}};
+
+bool isDue()
+{
+    const Row row = selectRow("SCHEDULED_JOB", job);
+    return row.exists() && Schedule::of(row).after(row.toDateTime("LAST_RUN")) <= CurrentDT();
+}
+
+// Held by whoever archives, on whatever workstation.
+Lock takeTurn()
+{
+    return Lock::take("_ARCHIVE", 1);
+}
+
+class BackgroundRun : public QTimer
+{
+public:
+    explicit BackgroundRun(const Lock &turn) : QTimer(qApp), m_turn(turn)
+    {
+        callOnTimeout([this] { work(); });
+        start(pause);
+    }
+
+private:
+    void work()
+    {
+        try {
+            if (m_run.next())
+                return;
+            updateData("SCHEDULED_JOB", {{"LAST_RUN", CurrentDT()}}, job);
+            emit messageChanges().happened();
+        } catch (const Error &error) { // the next minute brings the next attempt
+            qWarning("Archive: %s", error.what());
+        }
+        stop();
+        deleteLater();
+    }
+
+    const Lock m_turn;
+    ArchiveRun m_run;
+};
+
+}
+
+bool archiveNow(const std::function<void(const QString &line)> &tell)
+{
+    if (!Host::instance().data->generalAccessAllowed(GeneralRight::Options))
+        throw texts.error("SYS_ARCHIVE_NO_RIGHT");
+    const Lock turn = takeTurn();
+    if (!turn)
+        throw texts.error("SYS_ARCHIVE_RUNNING");
+    ArchiveRun run;
+    while (run.next())
+        ;
+    for (const QString &line : run.results())
+        tell(line);
+    return run.isComplete();
+}
+
+void archiveWhenDue()
+{
+    static QPointer<BackgroundRun> run;
+    try {
+        if (run || !isDue())
+            return;
+        if (const Lock turn = takeTurn(); turn && isDue())
+            run = new BackgroundRun(turn);
+    } catch (const Error &error) { // nobody is there to read a box
+        qWarning("Archive: %s", error.what());
+    }
+}

@@ -1,0 +1,146 @@
+#include "vexo/transfer/archiving.h"
+#include "platform/data/archive.h"
+#include "platform/data/messagerows.h"
+#include "vexo/message/msgsubject.h"
+#include "vexo/message/msgtrash.h"
+#include "vexo_comm/action.h"
+#include "vexo_comm/messagelock.h"
+
+#include <optional>
+
+namespace {
+
+const Texts texts("vexo_Restore.lng");
+const Space archived {.archive = Archive::name};
+
+constexpr int usualRetention = 180, atOnce = 100;
+
+// What nobody works on, and what waits neither in the outbox nor in the trash.
+Where settled(const MessageType &type)
+{
+    Where where = type.rows();
+    if (Catalogue::instance().table(type.table).has("DELETED"))
+        where.is("DELETED", 0);
+    if (type.outgoing)
+        where.is("TOTALLOCK", 0).is("LOCK_USR", "").raw("((STATUS & 4) = 0 OR (STATUS & 8) <> 0)"); // signed and unsent
+    return where;
+}
+
+// The archive holds the message as it is here.
+QString isArchived(const MessageType &type)
+{
+    const Table &table = Catalogue::instance().table(type.table);
+    QStringList same;
+    for (const QString &column : QString(type.key).split(',') + QStringList {"STATUS", "MODIFIEDDT"})
+        if (table.has(column))
+            same << QStringLiteral("A.%1 IS NOT DISTINCT FROM %2.%1").arg(column, table.name);
+    return QStringLiteral("EXISTS (SELECT 1 FROM %1.%2 A WHERE %3)").arg(Archive::name, table.name, same.join(" AND "));
+}
+
+// Somebody may open a message while it is being copied: then it stays.
+int move(const MessageType &type, const QList<MessageKey> &messages)
+{
+    const Where which = MessageKey::anyOf(messages);
+    copyMessages({type.table, which}, {}, archived);
+    if (type.isOnePerCompany())
+        return int(messages.size()); // a copy is kept of it, but the company goes on with its own
+    return deleteMessages({type.table, Where(which).all(settled(type)).raw(isArchived(type))});
+}
+
+void restore(const MessageType &type, const MessageKey &message)
+{
+    std::optional<MessageLock> lock;
+    if (type.outgoing && countRows(type.table, message.where())) {
+        if (!aVexo_common->TakeTotalLock(message))
+            throw Error(texts("MSG_LOCKED"));
+        lock.emplace(message);
+    }
+    Transaction transaction;
+    withdrawFromOutbox(transaction, message);
+    takeOutOfTrash(message);
+    copyMessages({type.table, message.where()}, archived, {});
+    if (type.outgoing)
+        updateData(type.table, {{"TOTALLOCK", false}, {"LOCK_USR", ""}}, message.where());
+    if (const Row header = selectRow(type.table, message.where()); header.has("MODIFIEDUID") && header.isNull("MODIFIEDUID"))
+        updateData(type.table, {{"MODIFIEDUID", header.value("CREATEDUID")}}, message.where());
+    transaction.commit();
+}
+
+int retention()
+{
+    const int days = Host::instance().data->parameter("ARCHIVE", "RETENTION").toInt();
+    return days > 0 ? days : usualRetention;
+}
+
+}
+
+ArchiveRun::ArchiveRun() : m_before(CurrentDT().addDays(-retention())), m_types(archivedTypes()) { }
+
+void ArchiveRun::findOld()
+{
+    const MessageType &type = m_types.first();
+    Where where = settled(type).compare(type.aged, "<", m_before);
+    if (type.isOnePerCompany())
+        where.raw("NOT " + isArchived(type));
+    for (const Row row : selectRows(type.table, where, {}, type.key))
+        m_old << MessageKey::of(type.code, row);
+}
+
+bool ArchiveRun::next()
+{
+    const Archive archive;
+    for (; m_old.isEmpty(); m_types.removeFirst()) {
+        if (m_types.isEmpty())
+            return false;
+        findOld();
+        if (!m_old.isEmpty())
+            break;
+    }
+    const MessageType &type = m_types.first();
+    const QList<MessageKey> messages = m_old.mid(0, atOnce);
+    m_old.remove(0, messages.size());
+    try {
+        m_moved += move(type, messages);
+    } catch (const Outage &) {
+        throw;
+    } catch (const Error &) { // one of them is at fault
+        for (const MessageKey &message : messages)
+            try {
+                m_moved += move(type, {message});
+            } catch (const Error &error) {
+                m_complete = false;
+                logAction(
+                    {texts, "SYS_ARCHIVE_ONE", {aVexo_common->GetMsgName(type.code, true), message.text()}}, false, error.text());
+            }
+    }
+    if (m_old.isEmpty())
+        finishType();
+    return true;
+}
+
+void ArchiveRun::finishType()
+{
+    const MessageType type = m_types.takeFirst();
+    if (m_moved) {
+        logAction({texts, "SYS_ARCHIVE", {aVexo_common->GetMsgName(type.code, true), m_moved}}, true);
+        m_results << texts("SYS_ARCHIVE", aVexo_common->GetMsgName(type.code), m_moved);
+    }
+    m_moved = 0;
+}
+
+QStringList restoreMessages(const MessageType &type, const QList<Row> &rows)
+{
+    const Archive archive;
+    QStringList failures;
+    for (const Row &row : rows) {
+        const LogEntry log {texts, "SYS_RESTORE", {messageName(type.code, row, true)}};
+        try {
+            restore(type, MessageKey::of(type.code, row));
+            logAction(log, true);
+        } catch (const Error &error) {
+            logAction(log, false, error.text());
+            failures << messageName(type.code, row) + ": " + error.text();
+        }
+    }
+    return failures;
+}

@@ -125,7 +125,9 @@ void FolderView::refresh()
     QSet<QString> selected;
     for (const Row &entry : selection())
         selected << keyOf(entry);
-    const int place = m_list->currentIndex().row();
+    int place = m_list->currentIndex().row(); // or the first of several that go
+    for (const QModelIndex &index : m_list->selectionModel()->selectedRows())
+        place = qMin(place, index.row());
     const int fromTop = m_list->verticalScrollBar()->value(), fromLeft = m_list->horizontalScrollBar()->value();
     m_model->show(*m_type);
     QItemSelection again;

@@ -2,7 +2,6 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "platform/data/routines.h"
-#include "platform/service/commands.h"
 
 #include <QProgressBar>
 
@@ -38,9 +37,8 @@ void ImportQueue::work()
         m_done = false;
         m_progress->show();
         callService("VEXO",
-            ImportCommand {next.text("FLATFILE"), data.userId(), &m_done,
-                sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), m_progress}
-                .pack());
+            {"IMPORT_MSG", next.text("FLATFILE"), "", data.userId(), QVariant::fromValue(&m_done),
+                sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), QVariant::fromValue(m_progress)});
     } catch (const Error &error) {
         m_done = true;
         qWarning("Import: %s", error.what()); // nobody is there to read a box

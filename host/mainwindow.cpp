@@ -63,6 +63,7 @@ constexpr ProfileCommand profileCommands[] {
     {"NEW_USER", "in-use", "NEW_USER", "USERS", GeneralRight::Users},
     {"MY_PROFILE", "in-use", "CREATE_USER_FORM"},
     {"OPTIONS", "settings", "CREATE_OPTIONS", "", GeneralRight::Options},
+    {"ARCHIVE", "trash", "CREATE_ARCHIVE", "", GeneralRight::Options},
     {"UPGRADES", "reload", "CREATE_UPGRADE", "", GeneralRight::Upgrades},
 };
 

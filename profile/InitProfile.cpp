@@ -1,5 +1,7 @@
-#include "profile/Company.h"
+#include "commkit/schedule.h"
+#include "profile/Archive.h"
 #include "profile/CmpyRpt.h"
+#include "profile/Company.h"
 #include "profile/login.h"
 #include "profile/Options.h"
 #include "profile/Upgrade.h"
@@ -25,6 +27,8 @@ const QHash<QString, ServiceEntry> commands {
     {"CREATE_CMPY", [](const QVariantList &given) { CreateCmpy(given.value(1).toString(), given.value(2).toString()); }},
     {"NEW_USER", [](const QVariantList &) { CreateUserForm({}); }},
     {"CREATE_USER_FORM", [](const QVariantList &given) { CreateUserForm(given.value(1).toString()); }},
+    {"CREATE_ARCHIVE", [](const QVariantList &) { CreateArchive(); }},
+    {"GET_ARCHIVE_JOBNAME", [](const QVariantList &given) { *given.value(1).value<QString *>() = archiveJob; }},
     {"CREATE_UPGRADE", [](const QVariantList &) { CreateUpgrade(); }},
     {"CREATE_OPTIONS", [](const QVariantList &) { CreateOptions(); }},
     {"CREATE_USER_RPT", [](const QVariantList &given) { CreateUserRpt(*given.value(1).value<const Rows *>()); }},

@@ -18,13 +18,19 @@ const QString &checked(const QString &name)
     return name;
 }
 
-QString orderOf(const QString &order)
+// Rows without a value come before all others, as SQLite has it.
+QString orderOf(const Table &base, const QString &order)
 {
     QStringList parts;
     for (const QString &part : order.split(',', Qt::SkipEmptyParts)) {
         const QStringList words = part.simplified().split(' ');
         const bool descending = words.size() > 1 && words.at(1).compare("DESC", Qt::CaseInsensitive) == 0;
-        parts << checked(words.first()) + (descending ? " DESC" : "");
+        const int column = base.indexOf(words.first());
+        const bool mayLack = db().isServer() && column >= 0 && !base.columns.at(column).key;
+        parts << checked(words.first()) + (descending ? " DESC" : "")
+                + (!mayLack          ? ""
+                        : descending ? " NULLS LAST"
+                                     : " NULLS FIRST");
     }
     return parts.join(", ");
 }
@@ -143,7 +149,7 @@ QString selectSql(const QString &table, const Where &where, const QString &order
     QStringList names = columns == "*" ? base.names() : columns.split(',');
     for (QString &name : names)
         name = checked(name.trimmed());
-    const QString sorting = orderOf(order.isEmpty() ? base.key.join(',') : order);
+    const QString sorting = orderOf(base, order.isEmpty() ? base.key.join(',') : order);
     return "SELECT " + names.join(", ") + " FROM " + base.name + conditioned(table, where).clause()
         + (sorting.isEmpty() ? QString() : " ORDER BY " + sorting);
 }

@@ -50,6 +50,7 @@ TEST_F(DataTest, FindsTextsWithoutRegardToCaseAndOnlyTheStarIsAWildcard)
     EXPECT_EQ(selectRows("M_MASTER", {{"MASTER_REF", "AB12"}}).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", Where {{"CONSOLIDATION", ""}}).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", {}, "MASTER_REF DESC").first().text("MASTER_ID"), "3");
+    EXPECT_TRUE(selectRows("M_MASTER", {}, "CONSOLIDATION").first().isNull("CONSOLIDATION"));
     EXPECT_THROW(selectRows("M_MASTER", {}, "MASTER_REF; DROP TABLE M_CM"), Error);
     EXPECT_THROW(insertData("M_MASTER", {{"UMR", "a1"}, {"MASTER_ID", 1}}), Error);
 }

@@ -126,6 +126,8 @@ QString BillEditor::nodeText(const NodePath &node, const QString &caption) const
         return caption;
     if (node.depth() == 2)
         return texts("TREE_CAP_CNSGNT");
+    if (node.depth() == 3) // stored with and without brackets
+        return caption == QString::number(node.number()) ? "[" + caption + "]" : caption.trimmed();
     if (node.depth() == 4)
         return texts("TREE_CAP_CARGO");
     if (node.depth() == 5)

@@ -101,10 +101,11 @@ void MessageGrid::open(const QString &messageType)
 {
     const bool same = messageType == m_list->messageType();
     QSet<QString> selected;
+    const QList<int> chosen = selectedRows();
     const int row = currentIndex().row(), fromTop = row - verticalScrollBar()->value();
     const QString current = same && row >= 0 ? m_list->id(row) : QString();
     if (same)
-        for (const int one : selectedRows())
+        for (const int one : chosen)
             selected << m_list->id(one);
 
     QString sort = listType(messageType).sort;
@@ -124,7 +125,7 @@ void MessageGrid::open(const QString &messageType)
     }
     applyLayout();
     if (same && row >= 0)
-        restore(selected, current, row, fromTop);
+        restore(selected, current, chosen.value(0, row), fromTop);
     else if (m_list->rowCount() > 0)
         selectRow(0);
     horizontalScrollBar()->setValue(fromLeft);
@@ -149,7 +150,7 @@ void MessageGrid::restore(const QSet<QString> &selected, const QString &current,
         if (row < count && id == current)
             at = row;
     }
-    // Where the current message has gone, its successor takes its place.
+    // Where the selected messages have gone, their successor takes the first one's place.
     const int row = qMin(at < 0 ? formerRow : at, count - 1);
     if (row < 0)
         return;
@@ -159,6 +160,8 @@ void MessageGrid::restore(const QSet<QString> &selected, const QString &current,
     else
         selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
     verticalScrollBar()->setValue(row - fromTop);
+    if (at < 0)
+        scrollTo(currentIndex());
 }
 
 QList<int> MessageGrid::selectedRows() const
@@ -214,8 +217,7 @@ void MessageGrid::applyLayout()
             continue;
         header->moveSection(header->visualIndex(column), place++);
         header->setSectionHidden(column, !line.visible || !m_list->hasValues(column));
-        if (!header->isSectionHidden(column))
-            header->resizeSection(column, line.width * characterWidth() + margin(column));
+        header->resizeSection(column, line.width * characterWidth() + margin(column)); // a hidden one has it when it is shown
     }
 }
 

@@ -415,11 +415,9 @@ void TfrmOpenVexoMsg::exportSelected()
 {
     Rights rights;
     QStringList umrs;
-    for (const MessageKey &message : selected()) {
-        if (!mayPass(Act::Export, message, MessageState::now(message), rights))
-            return;
-        umrs << message.text();
-    }
+    for (const MessageKey &message : selected()) // one that a colleague has deleted meanwhile keeps no other back
+        if (mayPass(Act::Export, message, MessageState::now(message), rights))
+            umrs << message.text();
     if (!umrs.isEmpty())
         exportManifests(umrs, window());
 }

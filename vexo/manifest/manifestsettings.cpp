@@ -1,10 +1,13 @@
 // What the header and the bills keep in dialogs: the carrier, and the values that decide the structure of the manifest.
+#include "commkit/buttons.h"
 #include "commkit/rowdialog.h"
 #include "vexo/bills/pagerules.h"
 #include "vexo/manifest/cargomanifest.h"
 #include "vexo/outline/records.h"
 
 #include <QComboBox>
+#include <QDialogButtonBox>
+#include <QPushButton>
 
 using namespace pages;
 
@@ -17,6 +20,7 @@ struct SettingsSpec
     // Last touches before the row is written; throws Error to refuse the change.
     void (*saving)(ManifestEditor &editor, DataSet &row) = nullptr;
     void (*saved)(ManifestEditor &editor) = nullptr; // what else the change touches, in the same transaction
+    bool enterCancels = false; // where a slip would change too much
 };
 
 // ---- Carrier
@@ -77,7 +81,8 @@ void saveSettings(ManifestEditor &editor, DataSet &header)
 
 constexpr SettingsSpec settingsDialog {
     .dialog = {.form = "frmChgVexoKey", .table = "M_CM", .fields = settingFields, .log = "LOG_SAV_ADV_SETTING"},
-    .saving = saveSettings};
+    .saving = saveSettings,
+    .enterCancels = true};
 
 // ---- Consolidation of a bill
 
@@ -100,7 +105,8 @@ void saveConsolidation(ManifestEditor &editor, DataSet &bill)
 constexpr SettingsSpec consolidationDialog {
     .dialog = {.form = "frmChgVexoKey", .table = "M_MASTER", .fields = consolidationFields, .log = "LOG_SAV_ADV_SETTING"},
     .saving = saveConsolidation,
-    .saved = [](ManifestEditor &editor) { updateCaption(editor.spec(), editor.message(), 0, editor.node().records()); }};
+    .saved = [](ManifestEditor &editor) { updateCaption(editor.spec(), editor.message(), 0, editor.node().records()); },
+    .enterCancels = true};
 
 void show(RecordPage &page, const SettingsSpec &spec, const Where &where, const std::function<void(Form &)> &prepare = {})
 {
@@ -123,6 +129,10 @@ void show(RecordPage &page, const SettingsSpec &spec, const Where &where, const 
         editor.resetStatus(t);
     };
     RowDialog dialog(spec.dialog, where, context);
+    if (const auto *buttons = dialog.findChild<QDialogButtonBox *>(); spec.enterCancels) {
+        okButton(buttons)->setAutoDefault(false);
+        buttons->button(QDialogButtonBox::Cancel)->setDefault(true);
+    }
     if (QWidget *found = editor.dialogContext().markFinding(dialog.form(), spec.dialog.form))
         found->setFocus();
     if (prepare)

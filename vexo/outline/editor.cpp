@@ -257,6 +257,8 @@ void ManifestEditor::reload()
     NodePath node = m_node; // or what is left above it
     while (node.depth() > 0 && !m_outline->find(node).isValid())
         node = node.parent();
+    if (const QModelIndex first = m_outline->index(0, 0); first.isValid() && !m_outline->find(node).isValid())
+        node = m_outline->path(first); // its whole section is gone
     if (node != m_node) {
         enter(node);
         return;

@@ -99,6 +99,7 @@ bool MessageWindow::refresh()
     if (m_busy || !leavePage())
         return false;
     reload();
+    statusChanged(); // a colleague may have validated
     return true;
 }
 

@@ -155,7 +155,7 @@ TEST_F(EditorTest, ABranchThatAColleagueHasEnteredStays)
 {
     updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, item1));
     const Transaction aborted;
-    EXPECT_THROW(deleteRecord(cargoManifest, key, 0, {3}), Error);
+    EXPECT_THROW(deleteRecords(cargoManifest, key, {}, {3}), Error);
 }
 
 // A record that can't be read must not show the one before it, which would then be changed in its place.
@@ -272,14 +272,14 @@ TEST_F(EditorTest, RecordsAreAddedAtEveryLevelAndDeletedWithWhatIsBelow)
 
     refuse("DELETE", "M_CARGO");
     const Transaction aborted;
-    EXPECT_THROW(deleteRecord(cargoManifest, key, 0, {1}), Error);
+    EXPECT_THROW(deleteRecords(cargoManifest, key, {}, {1}), Error);
 }
 
 TEST_F(EditorTest, DeletingTheLastRecordTakesItsFolder)
 {
     {
         Transaction t;
-        deleteRecord(cargoManifest, key, 1, {3, 1});
+        deleteRecords(cargoManifest, key, {3}, {1});
         t.commit();
     }
     EXPECT_EQ(countRows("M_CARGO", key.where()), 0);

@@ -72,6 +72,24 @@ TEST_F(DeletionOfBills, TheListIsStoredInItsOrder)
     EXPECT_EQ(openWindow("EMDL01"), nullptr);
 }
 
+// Messages that are sent but once keep that they were; the others can be sent again.
+TEST_F(DeletionOfBills, AChangeTakesBackWhatWasSaidOfTheMessage)
+{
+    insertData("M_CI", {{"SID", "S"}});
+    const MessageKey carrier {"EMCI01", {"S"}};
+    for (const auto &[message, before, after] :
+        {std::tuple {key, 431, 269}, {key, 14, 13}, {carrier, 431, 257}, {carrier, 14, 0}}) {
+        const QString table = messageType(message.type).table;
+        updateData(table, {{"STATUS", before}}, message.where());
+        MessageWindow *window = showMessage(message);
+        Transaction transaction;
+        window->resetStatus(transaction);
+        transaction.commit();
+        EXPECT_EQ(selectRow(table, message.where()).toInt("STATUS"), after) << message.type.toStdString() << " " << before;
+        EXPECT_TRUE(window->close());
+    }
+}
+
 TEST_F(DeletionOfBills, TheSecondUserReads)
 {
     updateData("DELTA_CM", {{"LOCK_USR", "U2;"}}, key.where());

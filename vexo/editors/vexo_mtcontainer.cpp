@@ -138,12 +138,19 @@ int TfrmEmptyContainer::askDeletion(int level, QList<int> &numbers, bool shown)
 }
 
 // A bill that was sent before stays, so that customs learns of its deletion; all below it goes.
-void TfrmEmptyContainer::removeRecord(int level, const QVariantList &numbers)
+void TfrmEmptyContainer::removeRecords(const QVariantList &above, const QVariantList &numbers)
 {
-    const Where bill = recordRow(message(), "DELTA_MASTER", numbers.mid(0, 1));
-    if (level > 0 || selectRow("DELTA_MASTER", bill).text("AMEND_IND") != "A")
-        return BillEditor::removeRecord(level, numbers);
-    deleteBelow(spec(), message(), level, numbers);
-    updateData("DELTA_MASTER", {{"AMEND_IND", "D"}}, bill);
-    updateCaption(spec(), message(), level, numbers);
+    QVariantList sent, others = numbers;
+    if (above.isEmpty())
+        for (const Row bill : selectRows("DELTA_MASTER", message().where().is("AMEND_IND", "A").in("MASTER_ID", numbers)))
+            sent << bill.toInt("MASTER_ID");
+    others.removeIf([&](const QVariant &number) { return sent.contains(number); });
+    if (!others.isEmpty())
+        BillEditor::removeRecords(above, others);
+    if (sent.isEmpty())
+        return;
+    deleteBelow(spec(), message(), {}, sent);
+    updateData("DELTA_MASTER", {{"AMEND_IND", "D"}}, message().where().in("MASTER_ID", sent));
+    for (const QVariant &number : sent)
+        updateCaption(spec(), message(), 0, {number});
 }

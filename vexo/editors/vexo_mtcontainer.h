@@ -16,7 +16,7 @@ public:
 private:
     std::optional<Fields> askNew(int level) override;
     int askDeletion(int level, QList<int> &numbers, bool shown) override;
-    void removeRecord(int level, const QVariantList &numbers) override;
+    void removeRecords(const QVariantList &above, const QVariantList &numbers) override;
 };
 
 extern QPointer<TfrmEmptyContainer> frmEmptyContainer; // null while none is open

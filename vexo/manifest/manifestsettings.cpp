@@ -97,7 +97,7 @@ void saveConsolidation(ManifestEditor &editor, DataSet &bill)
     // Its consignments ask for other fields then, so nobody may be working in them.
     for (const Row row : selectRows("M_TREE", outlineBranch(editor.message(), editor.node()).isNot("LOCK_USR", "")))
         if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR")))
-            throw Error(cargoManifest.texts("MSG_CANT_SAVE_MASTER", bill.text("MASTER_REF")));
+            throw cargoManifest.texts.error("MSG_CANT_SAVE_MASTER", bill.text("MASTER_REF"));
     if (editor.isAmendment())
         bill.setValue("AMEND", true);
 }

@@ -368,7 +368,7 @@ bool ManifestEditor::deleteRecord()
         }
     const std::function<void()> removeUnused = answer == 2 ? unusedRows() : nullptr;
     const bool done = action({texts, "SYS_DEL_" + suffix, logArguments(numbers)}, [&](Transaction &t) {
-        removeRecord(level, numbers);
+        removeRecords(numbers.mid(0, level), {numbers.last()});
         resetStatus(t);
     });
     if (!done)
@@ -389,24 +389,30 @@ bool ManifestEditor::deleteRecords(int level, QList<int> numbers)
     if (!answer)
         return false;
     const QVariantList above = m_node.records().mid(0, level);
-    QStringList free, refusals;
-    for (const int number : numbers) {
-        const NodePath node = nodeOf(m_spec, above + QVariantList {number});
-        const bool there = countRows(m_table, outlineBranch(message(), node));
-        const bool used = countRows(m_table, outlineBranch(message(), node).isNot("LOCK_USR", ""));
-        if (there && !used) {
-            free << QString::number(number);
-            continue;
+    // Those that a colleague has deleted, or works in, stay as they are.
+    const NodePath folder = folderOf(m_spec, above);
+    const QString column = levelColumns[folder.depth() + 1], inside = levelColumns[qMin(5, folder.depth() + 2)];
+    const Where wanted = outlineBranch(message(), folder).in(column, QVariantList(numbers.begin(), numbers.end()));
+    QSet<int> there, used;
+    for (const Row row : selectRows(m_table, column == inside ? wanted : Where(wanted).is(inside, -1), {}, column))
+        there << row.toInt(column);
+    for (const Row row : selectRows(m_table, Where(wanted).isNot("LOCK_USR", ""), {}, column))
+        used << row.toInt(column);
+    QVariantList free;
+    QStringList names, refusals;
+    for (const int number : numbers)
+        if (there.contains(number) && !used.contains(number)) {
+            free << number;
+            names << QString::number(number);
+        } else {
+            const QString table = message().table(spec.table);
+            const Row record = selectRow(table, recordRow(message(), table, above + QVariantList {number}));
+            refusals << texts("MSG_CANT_DEL_" + suffix + (used.contains(number) ? "1" : "2"), spec.caption(record));
         }
-        const QString table = message().table(spec.table);
-        const Row record = selectRow(table, recordRow(message(), table, above + QVariantList {number}));
-        refusals << texts("MSG_CANT_DEL_" + suffix + (used ? "1" : "2"), spec.caption(record));
-    }
     const std::function<void()> removeUnused = answer == 2 ? unusedRows() : nullptr;
     const bool done = !free.isEmpty()
-        && action({texts, "SYS_DEL_" + suffix, logArguments(above + QVariantList {free.join(",")})}, [&](Transaction &t) {
-               for (const QString &number : free)
-                   removeRecord(level, above + QVariantList {number.toInt()});
+        && action({texts, "SYS_DEL_" + suffix, logArguments(above + QVariantList {names.join(",")})}, [&](Transaction &t) {
+               removeRecords(above, free);
                resetStatus(t);
            });
     if (!refusals.isEmpty())
@@ -419,9 +425,9 @@ bool ManifestEditor::deleteRecords(int level, QList<int> numbers)
     return done;
 }
 
-void ManifestEditor::removeRecord(int level, const QVariantList &numbers)
+void ManifestEditor::removeRecords(const QVariantList &above, const QVariantList &numbers)
 {
-    ::deleteRecord(m_spec, message(), level, numbers);
+    ::deleteRecords(m_spec, message(), above, numbers);
 }
 
 bool ManifestEditor::showFinding(const TNodePosData &position)

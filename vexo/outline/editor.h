@@ -45,11 +45,9 @@ protected:
     // Asks before the record shown, or some of a list, are deleted, and may leave some out. 0: cancelled; 2: what only they
     // used goes too.
     virtual int askDeletion(int level, QList<int> &numbers, bool shown);
-    virtual void removeRecord(int level, const QVariantList &numbers); // with everything below it
+    virtual void removeRecords(const QVariantList &above, const QVariantList &numbers); // with everything below them
     // Asked before a delete when the user wants it: removes, after it, what only the deleted records used.
     virtual std::function<void()> unusedRows() { return {}; }
-    // The user's mark goes from one node to the next; either may be none. Returns the users on the new one, the first edits.
-    virtual QString moveUser(const NodePath &from, const NodePath &to);
     // Of a finding whose field a dialog holds: dialogContext() names the field meanwhile.
     virtual void openDialog(const TNodePosData &) { }
     void changeEvent(QEvent *event) override;
@@ -58,6 +56,8 @@ protected:
     QWidget *pnlGeneral; // above everything: what the message is
 
 private:
+    // The user's mark goes from one node to the next; either may be none. Returns the users on the new one, the first edits.
+    QString moveUser(const NodePath &from, const NodePath &to);
     QModelIndex findNode(const NodePath &node);
     bool enter(const NodePath &node); // moves the user's mark and loads the page
     EditorPage *pageFor(const NodePath &node);

@@ -44,6 +44,11 @@ NodePath nodeOf(const EditorSpec &spec, const QVariantList &numbers)
     return node;
 }
 
+NodePath folderOf(const EditorSpec &spec, const QVariantList &above)
+{
+    return above.isEmpty() ? NodePath {spec.section} : nodeOf(spec, above).child(0);
+}
+
 NodePath insertRecord(
     const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &above, const Fields &fields)
 {
@@ -80,44 +85,51 @@ NodePath insertRecord(
     return node;
 }
 
-void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers)
+// The outline rows of several records and of all below them.
+static Where branches(const EditorSpec &spec, const MessageKey &message, const QVariantList &above, const QVariantList &numbers)
 {
-    // Locks the branch until it is gone. Whoever has entered it since the user was asked keeps it.
-    const NodePath node = nodeOf(spec, numbers), folder = node.parent();
-    const Where branch = outlineBranch(message, node);
-    Connection &db = Connection::instance();
-    for (const Row row : db.read(QStringLiteral("SELECT LOCK_USR FROM ") + message.table("TREE") + branch.clause()
-                 + (db.isServer() ? " FOR UPDATE" : ""),
-             branch.values()))
-        if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR")))
-            throw Error(spec.texts(QStringLiteral("MSG_CANT_DEL_") + spec.levels[size_t(level)].table + "3"));
-
-    deleteBelow(spec, message, level, numbers);
-    const QString table = message.table(spec.levels[size_t(level)].table);
-    deleteData(table, recordRow(message, table, numbers));
-    deleteData(message.table("TREE"), outlineRow(message, node));
-    if (countRows(message.table("TREE"), outlineBranch(message, folder)) > 1)
-        return;
-    if (level) {
-        deleteData(message.table("TREE"), outlineRow(message, folder));
-        setHasChild(message, folder.parent(), false);
-    } else {
-        setHasChild(message, folder, false);
-    }
+    const NodePath folder = folderOf(spec, above);
+    return outlineBranch(message, folder).in(levelColumns[folder.depth() + 1], numbers);
 }
 
-void deleteBelow(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers)
+void deleteRecords(const EditorSpec &spec, const MessageKey &message, const QVariantList &above, const QVariantList &numbers)
 {
-    const Table &own = Catalogue::instance().table(message.table(spec.levels[size_t(level)].table));
+    // Locks the branches until they are gone. Whoever has entered them since the user was asked keeps them.
+    const LevelSpec &level = spec.levels[size_t(above.size())];
+    const QString outline = message.table("TREE"), table = message.table(level.table);
+    const Where gone = branches(spec, message, above, numbers);
+    Connection &db = Connection::instance();
+    for (const Row row :
+        db.read("SELECT LOCK_USR FROM " + outline + gone.clause() + (db.isServer() ? " FOR UPDATE" : ""), gone.values()))
+        if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR")))
+            throw spec.texts.error(QStringLiteral("MSG_CANT_DEL_") + level.table + "3");
+
+    deleteBelow(spec, message, above, numbers);
+    const QString number = Catalogue::instance().table(table).key.at(above.size() + 1);
+    deleteData(table, recordRow(message, table, above).in(number, numbers));
+    deleteData(outline, gone);
+    const NodePath folder = folderOf(spec, above);
+    if (countRows(outline, outlineBranch(message, folder)) > 1)
+        return;
+    if (!above.isEmpty())
+        deleteData(outline, outlineRow(message, folder));
+    setHasChild(message, above.isEmpty() ? folder : folder.parent(), false);
+}
+
+void deleteBelow(const EditorSpec &spec, const MessageKey &message, const QVariantList &above, const QVariantList &numbers)
+{
+    const Table &own = Catalogue::instance().table(message.table(spec.levels[size_t(above.size())].table));
     QList<const Table *> tables = Catalogue::instance().family(messageType(message.type).table);
     std::reverse(tables.begin(), tables.end()); // children go before their parents
     for (const Table *table : tables)
         if (table->key.size() > own.key.size() && table->key.mid(0, own.key.size()) == own.key)
-            deleteData(table->name, recordRow(message, table->name, numbers));
-    const NodePath node = nodeOf(spec, numbers);
-    if (node.depth() < 5)
-        deleteData(message.table("TREE"), outlineBranch(message, node).compare(levelColumns[node.depth() + 1], ">=", 0));
-    setHasChild(message, node, false);
+            deleteData(table->name, recordRow(message, table->name, above).in(own.key.last(), numbers));
+    const int depth = folderOf(spec, above).depth() + 1;
+    if (depth == 5)
+        return;
+    const char *inside = levelColumns[depth + 1];
+    deleteData(message.table("TREE"), branches(spec, message, above, numbers).compare(inside, ">=", 0));
+    updateData(message.table("TREE"), {{"HAS_CHILD", false}}, branches(spec, message, above, numbers));
 }
 
 void updateCaption(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers)

@@ -11,10 +11,12 @@ Where outlineBranch(const MessageKey &message, const NodePath &node);
 // Inserts a record below those numbered `above` and returns its node.
 NodePath insertRecord(
     const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &above, const Fields &fields);
-// Deletes a record with everything below it.
-void deleteRecord(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers);
-void deleteBelow(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers); // the record stays
+// Deletes records below those numbered `above`, with everything below them. All at once: users delete hundreds.
+void deleteRecords(const EditorSpec &spec, const MessageKey &message, const QVariantList &above, const QVariantList &numbers);
+// The same, but the records themselves stay.
+void deleteBelow(const EditorSpec &spec, const MessageKey &message, const QVariantList &above, const QVariantList &numbers);
 // Writes the record's caption into the outline.
 void updateCaption(const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &numbers);
-// The outline node of a record.
+// The outline node of a record, and the one that holds the records below those numbered `above`.
 NodePath nodeOf(const EditorSpec &spec, const QVariantList &numbers);
+NodePath folderOf(const EditorSpec &spec, const QVariantList &above);

@@ -74,6 +74,7 @@ private:
     void addDetail(const DetailSpec &detail);
     void addDetailForm(const DetailSpec &detail);
     DataSet &rowsOf(const DetailSpec &detail) const { return *m_form->grid(detail.grid)->rows(); }
+    void openDetail(const DetailSpec &detail);
     void appendDetail(const DetailSpec &detail);
     void removeDetail(const DetailSpec &detail);
     void removeAllDetails(const DetailSpec &detail);

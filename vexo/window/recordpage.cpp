@@ -169,7 +169,7 @@ void RecordPage::appendDetail(const DetailSpec &detail)
     try {
         grid->flush();
         if (detail.most && details.recordCount() >= detail.most)
-            throw Error(m_editor.texts(detail.full));
+            throw m_editor.texts.error(detail.full);
         // An empty row is filled first.
         if (details.isEmpty() || !isEmptyRow(details, detail, details.recordCount() - 1))
             details.append();
@@ -232,6 +232,30 @@ void RecordPage::dropEmptyDetails(const DetailSpec &detail)
         }
 }
 
+void RecordPage::openDetail(const DetailSpec &detail)
+{
+    const MessageKey &message = m_editor.message();
+    DataSet &details = rowsOf(detail);
+    const Table &own = Catalogue::instance().table(message.table(detail.table));
+    details.open(own.name, recordRow(message, own.name, m_numbers), *detail.entry ? detail.columns.front().column : "");
+    if (*detail.entry)
+        return;
+    // A new row takes the record's key and the next number: of the record's own counter, where it has one.
+    details.beforePost = [this, &details, &own] {
+        const QString number = own.key.last(), counter = own.column(number).counter;
+        if (details.toInt(number) > 0)
+            return;
+        for (int i = 0; i < own.key.size() - 1; ++i)
+            details.setValue(own.key.at(i), m_rows.value(own.key.at(i)));
+        int next = counter.isEmpty() ? 1 : qMax(1, m_rows.toInt(counter));
+        for (int row = 0; row < details.recordCount() && counter.isEmpty(); ++row)
+            next = qMax(next, details.value(number, row).toInt() + 1);
+        details.setValue(number, next);
+        if (!counter.isEmpty())
+            m_rows.setValue(counter, next + 1);
+    };
+}
+
 void RecordPage::load(const NodePath &node)
 {
     m_numbers = node.records();
@@ -248,29 +272,10 @@ void RecordPage::load(const NodePath &node)
     for (const DetailSpec &detail : m_spec.details)
         rowsOf(detail).beforePost = nullptr;
     m_rows.open(table.name, recordRow(message, table.name, m_numbers));
-    for (const DetailSpec &detail : m_spec.details) {
-        DataSet &details = rowsOf(detail);
-        const Table &own = Catalogue::instance().table(message.table(detail.table));
-        details.open(own.name, recordRow(message, own.name, m_numbers), *detail.entry ? detail.columns.front().column : "");
-        if (*detail.entry)
-            continue;
-        // A new row takes the record's key and the next number: of the record's own counter, where it has one.
-        details.beforePost = [this, &details, &own] {
-            const QString number = own.key.last(), counter = own.column(number).counter;
-            if (details.toInt(number) > 0)
-                return;
-            for (int i = 0; i < own.key.size() - 1; ++i)
-                details.setValue(own.key.at(i), m_rows.value(own.key.at(i)));
-            int next = counter.isEmpty() ? 1 : qMax(1, m_rows.toInt(counter));
-            for (int row = 0; row < details.recordCount() && counter.isEmpty(); ++row)
-                next = qMax(next, details.value(number, row).toInt() + 1);
-            details.setValue(number, next);
-            if (!counter.isEmpty())
-                m_rows.setValue(counter, next + 1);
-        };
-    }
+    for (const DetailSpec &detail : m_spec.details)
+        openDetail(detail);
     if (m_rows.isEmpty())
-        throw Error(m_editor.texts("MSG_CANT_LOCATE_" + table.name.section('_', 1)));
+        throw m_editor.texts.error("MSG_CANT_LOCATE_" + table.name.section('_', 1));
     m_ready = true;
     if (m_spec.loaded)
         m_spec.loaded(*this);

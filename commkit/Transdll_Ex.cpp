@@ -1,4 +1,5 @@
 #include "commkit/Transdll_Ex.h"
+#include "commkit/guard.h"
 
 std::function<void(const EdiSyntax &, const EdiMap &, const FlatList &)> Flat2EDI_EX;
 
@@ -14,7 +15,7 @@ int HandleErr(QString &errorText, const std::function<void()> &translate)
     } catch (const ETransError &error) {
         return error.code;
     } catch (const std::exception &error) {
-        errorText = QString::fromUtf8(error.what()) + ':' + sProcess;
+        errorText = textOf(error) + ':' + sProcess;
         return 0x2000;
     }
 }

@@ -4,6 +4,13 @@
 #include "commkit/CustDialogs.h"
 #include "platform/data/error.h"
 
+// What a user may read of an exception of any class.
+inline QString textOf(const std::exception &error)
+{
+    const auto *own = dynamic_cast<const Error *>(&error);
+    return own ? own->text() : QString::fromUtf8(error.what());
+}
+
 template <typename Work>
 bool guarded(Work work)
 {
@@ -11,7 +18,7 @@ bool guarded(Work work)
         work();
         return true;
     } catch (const std::exception &error) {
-        MessageDlgC(QString::fromUtf8(error.what()), mtError);
+        MessageDlgC(textOf(error), mtError);
     }
     return false;
 }

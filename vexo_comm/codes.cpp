@@ -121,9 +121,11 @@ QStringList handlingPlaces(const QString &code)
 {
     static LookUps<QStringList> places;
     return places(code, [&] {
-        QStringList names;
-        for (const Row row : selectRows("CHL", {{"LANG_ID", gsUserLang}, {"CODE", code}}, "DESCRIPTION"))
-            names << row.text("DESCRIPTION");
+        QStringList names; // a code has several: all in one language
+        for (const QString &language : {gsUserLang, QString("en")})
+            if (names.isEmpty())
+                for (const Row row : selectRows("CHL", {{"LANG_ID", language}, {"CODE", code}}, "DESCRIPTION"))
+                    names << row.text("DESCRIPTION");
         return names;
     });
 }

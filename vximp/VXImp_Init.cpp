@@ -1,5 +1,6 @@
 #include "vximp/VXImp_Init.h"
 
+#include "commkit/guard.h"
 #include "vexo_comm/messagelock.h"
 #include "vximp/manifeststore.h"
 
@@ -142,7 +143,7 @@ ImportResult ImportFile(
     } catch (const Outage &) {
         throw;
     } catch (const std::exception &error) {
-        findings.note(QString::fromUtf8(error.what()));
+        findings.note(textOf(error));
     }
     // A file that can't leave the folder would be imported again and again: whoever reads the log must know.
     result.newerFile = isAnother(path, file.content);

@@ -9,10 +9,11 @@ Connection &Connection::instance()
     return connection;
 }
 
-// What the database says, without what the driver adds.
+// What the database says, without its "ERROR:" and what else it and the driver add.
 static QString reason(const QSqlError &error)
 {
-    const QString text = error.databaseText().trimmed();
+    static const QRegularExpression label("^[A-Z]+: +");
+    const QString text = error.databaseText().trimmed().section('\n', 0, 0).remove(label);
     return text.isEmpty() ? error.text() : text;
 }
 
@@ -27,9 +28,11 @@ static bool isOutage(const QString &code)
 
 [[noreturn]] static void fail(const QSqlError &error, const QString &sql = {})
 {
-    if (isOutage(error.nativeErrorCode()))
-        throw Outage(reason(error), sql);
-    throw Error(reason(error), sql);
+    const bool outage = isOutage(error.nativeErrorCode());
+    const Error said = sql.isEmpty() ? Error(reason(error)) : userError(outage ? "CANT_NOW" : "REFUSED", reason(error));
+    if (outage)
+        throw Outage(said.text(), sql, said.log());
+    throw Error(said.text(), sql, said.log());
 }
 
 void Connection::open()
@@ -100,9 +103,7 @@ bool Connection::reconnect()
 void Connection::requireOpen()
 {
     if (!isOpen() && !reconnect())
-        throw Outage(m_server ? QStringLiteral("The database server doesn't answer. What you have typed is still here: try again "
-                                               "when the server is back.")
-                              : QStringLiteral("The database isn't open."));
+        throw Outage(userError(m_server ? "SERVER_AWAY" : "NOT_OPEN", {}));
 }
 
 void Connection::close()

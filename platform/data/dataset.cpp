@@ -496,7 +496,7 @@ void DataSet::write(QList<Record> &undo)
             for (const int i : changed)
                 values << record.original.at(i);
             if (db.run(*update, values) != 1)
-                throw Error("Someone else has changed or deleted this record meanwhile. Undo your changes to see what it holds.");
+                throw userError("SOMEONE_ELSE", {});
         }
         record.original = record.values;
         record.pending = Pending::None;

@@ -126,12 +126,14 @@ TEST(TextsTest, EveryKeyInTheCodeHasItsText)
 
 TEST(TextsTest, TheLowestLayersErrorsHaveTheirTexts)
 {
-    static const QRegularExpression call("userError\\(\"(\\w+)\", (\\{\\})?");
+    static const QRegularExpression call("userError\\([^\"]*\"(\\w+)\"(?: : \"(\\w+)\")?, (\\{\\})?");
     for (QDirIterator it(SOURCE_DIR "/platform", {"*.cpp"}, QDir::Files, QDirIterator::Subdirectories); it.hasNext();) {
         const QString path = it.next(), code = contentOf(path);
         for (auto calls = call.globalMatch(code); calls.hasNext();) {
             const auto one = calls.next();
-            check(path, "platform.lng", one.captured(1), one.hasCaptured(2) ? 0 : 1);
+            for (const int key : {1, 2})
+                if (!one.captured(key).isEmpty())
+                    check(path, "platform.lng", one.captured(key), one.captured(3).isEmpty() ? 1 : 0);
         }
     }
 }

@@ -50,7 +50,7 @@ void CoverDialog::accept()
         for (const auto &[control, ident] : m_settings.fields)
             settings.WriteString(m_settings.section, ident, text(control));
         if (const QString reason = saveFile(settingsFile(), settings.text().toUtf8()); !reason.isEmpty())
-            throw Error(texts("MSG_CANT_KEEP", reason));
+            throw texts.error("MSG_CANT_KEEP", reason);
     });
     if (stored)
         QDialog::accept();

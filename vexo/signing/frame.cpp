@@ -1,4 +1,5 @@
 #include "vexo/signing/frame.h"
+#include "commkit/guard.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -45,7 +46,7 @@ Interchange buildInterchange(const MessageKey &message, const EnvelopeData &enve
     } catch (const BuildError &) {
         throw;
     } catch (const std::exception &error) {
-        throw frame.failure(QString::fromUtf8(error.what()));
+        throw frame.failure(textOf(error));
     }
 }
 

@@ -52,7 +52,7 @@ void restore(const MessageType &type, const MessageKey &message)
     std::optional<MessageLock> lock;
     if (type.outgoing && countRows(type.table, message.where())) {
         if (!aVexo_common->TakeTotalLock(message))
-            throw Error(texts("MSG_LOCKED"));
+            throw texts.error("MSG_LOCKED");
         lock.emplace(message);
     }
     Transaction transaction;

@@ -11,15 +11,15 @@ const Texts texts("vexo_DupManifest.lng");
 QString copyManifest(const QString &SID, const QString &UMR)
 {
     if (!Host::instance().data->accessAllowed("VEXO", SID, Right::OpenOrCreate))
-        throw Error(texts("ERR_NO_RIGHT"));
+        throw texts.error("ERR_NO_RIGHT");
     const Lock lock = Lock::take(messageType("EMCM01").creationLock);
     if (!lock)
-        throw Error(texts("ERR_GET_RIGHT"));
+        throw texts.error("ERR_GET_RIGHT");
     const Row company = selectRow("CMPY_C", {{"SID", SID}});
     if (company.text("SID") != SID)
-        throw Error(texts("ERR_WRONG_PROFILE", SID));
+        throw texts.error("ERR_WRONG_PROFILE", SID);
     if (!countRows("M_CM", {{"UMR", UMR}, {"SID", SID}}))
-        throw Error(texts("ERR_FIND_OLD_REC", UMR));
+        throw texts.error("ERR_FIND_OLD_REC", UMR);
 
     const QString copy = takeReference(company); // it stays taken when copying fails
     const QString user = aVexo_common->GetUsrID();

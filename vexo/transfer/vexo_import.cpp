@@ -1,6 +1,7 @@
 #include "vexo/transfer/vexo_import.h"
 
 #include "commkit/CustDialogs.h"
+#include "commkit/guard.h"
 #include "vexo/message/changes.h"
 #include "vexo/transfer/importqueue.h"
 #include "vexo_comm/messagelock.h"
@@ -110,7 +111,7 @@ void Run::validate()
     } catch (const Outage &) {
         throw;
     } catch (const std::exception &error) {
-        verdict = {.failure = QString::fromUtf8(error.what())};
+        verdict = {.failure = textOf(error)};
         report(texts.log("SYS_VALIDATE_FAIL", m_umr, verdict.failure), "OPERATION");
     }
     // Whoever changed the manifest meanwhile has cleared VALIDATING: what was found valid is no longer there.
@@ -157,7 +158,7 @@ void Run::sign()
         if (const SignResult result = importSteps.sign({"EMCM01", {m_umr}}); result.outcome != SignResult::Signed)
             fail(result.reason);
     } catch (const std::exception &error) {
-        const QString reason = QString::fromUtf8(error.what());
+        const QString reason = textOf(error);
         report(texts.log("SYS_SIGN_ERR", m_umr, reason), "SECURITY");
         fail(texts("SYS_SIGN_ERR", m_umr, reason));
     }
@@ -200,7 +201,7 @@ Run::Outcome Run::start(const Progress &progress)
         }
         return Outcome::PutOff;
     } catch (const std::exception &error) {
-        fail(QString::fromUtf8(error.what()));
+        fail(textOf(error));
     }
     if (m_reason.isEmpty() && m_remains == m_file)
         fail(texts("FILE_STAYS", m_umr));

@@ -9,8 +9,7 @@ function(layer folder)
   # A header that is new to an existing build folder must reach moc too.
   set_target_properties(${name} PROPERTIES AUTOGEN_TARGET_DEPENDS "${sources}")
   target_link_libraries(${name} PUBLIC ${ARGN})
-  # Calls go downwards only. A library that nothing calls is loaded all the same: its windows register themselves.
-  target_link_options(${name} PRIVATE -Wl,-z,defs -Wl,--no-as-needed)
+  target_link_options(${name} PRIVATE -Wl,-z,defs) # calls go downwards only
   # The meta-object compiler doesn't notice a new header by itself.
   set(known ${CMAKE_BINARY_DIR}/${name}.sources)
   if(EXISTS ${known})

@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "platform/data/routines.h"
+#include "platform/service/commands.h"
 
 #include <QProgressBar>
 
@@ -37,8 +38,9 @@ void ImportQueue::work()
         m_done = false;
         m_progress->show();
         callService("VEXO",
-            {"IMPORT_MSG", next.text("FLATFILE"), "", data.userId(), QVariant::fromValue(&m_done),
-                sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), QVariant::fromValue(m_progress)});
+            ImportCommand {next.text("FLATFILE"), data.userId(), &m_done,
+                sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), m_progress}
+                .pack());
     } catch (const Error &error) {
         m_done = true;
         qWarning("Import: %s", error.what()); // nobody is there to read a box

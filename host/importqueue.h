@@ -6,7 +6,7 @@
 #include <QTimer>
 
 // Every twenty seconds the manifest module looks for new files ("UPDATE_QUEUE"); then it gets the oldest that waits:
-// "IMPORT_MSG", file, "", user, bool *done, sign afterwards, QProgressBar *. One file runs at a time.
+// ImportCommand. One file runs at a time.
 class ImportQueue : public QObject
 {
 public:

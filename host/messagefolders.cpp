@@ -4,6 +4,7 @@
 #include "commkit/guard.h"
 #include "host/folders.h"
 #include "platform/data/routines.h"
+#include "platform/service/commands.h"
 #include "vexo_comm/messagetypes.h"
 
 namespace {
@@ -80,9 +81,7 @@ bool mayOpen(const QList<Row> &entries)
 
 void send(const char *command, const Row &entry)
 {
-    callService("VEXO",
-        {command, entry.toInt("UR"), entry.text("MSG_ID"), entry.text("UXR"), "", entry.text("SID"), entry.text("RID"),
-            entry.text("ICR"), entry.text("REF_NO")});
+    callService("VEXO", {command, entry.toInt("UR")});
 }
 
 bool isFiled(const Row &entry)
@@ -132,8 +131,8 @@ void openMessage(const Row &entry)
 {
     const QString type = entry.text("MSG_ID"), key = type == "EMCM01" ? entry.text("UXR") : entry.text("REF_NO");
     callService("VEXO",
-        {"DIRECT_OPEN_MSG", entry.toInt("UR"), entry.text("ICR"), entry.text("SID"), key, entry.text("RID"), type, 0,
-            entry.text("REF_NO"), type});
+        OpenCommand {entry.toInt("UR"), type, entry.text("SID"), entry.text("RID"), entry.text("ICR"), key, entry.text("REF_NO")}
+            .pack());
 }
 
 Commands outboxCommands(const QList<Row> &entries)

@@ -4,12 +4,14 @@
 #include <QComboBox>
 #include <QDate>
 #include <QEvent>
+#include <QHelpEvent>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QScopedValueRollback>
 #include <QSignalBlocker>
+#include <QToolTip>
 
 QDate dateFromText(const QString &text)
 {
@@ -396,6 +398,13 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
             return true;
         if (m_spec.wrap && (key->key() == Qt::Key_Backspace || key->key() == Qt::Key_Delete))
             stepOverBreak(key->key());
+    }
+    // A text that is longer than its field shows whole.
+    if (const auto *edit = qobject_cast<QLineEdit *>(object); edit && event->type() == QEvent::ToolTip
+        && edit->echoMode() == QLineEdit::Normal
+        && edit->fontMetrics().horizontalAdvance(edit->text()) > edit->contentsRect().width() - 8) {
+        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), Qt::convertFromPlainText(edit->text()), m_control);
+        return true;
     }
     if (event->type() == QEvent::FocusOut)
         catchUp();

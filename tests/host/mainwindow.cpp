@@ -127,7 +127,7 @@ TEST_F(Window, TheTrashGivesBackAndDeletesForGood)
     EXPECT_EQ(enabled(window), QStringList({"OPEN", "DELETE", "UNDELETE"}));
 
     trigger(window, "UNDELETE");
-    EXPECT_EQ(asked, QStringList("UNDELETE_MSG|2|EMQU01|||GOVERNMENT|ACME|G1|QY1"));
+    EXPECT_EQ(asked, QStringList("UNDELETE_MSG|2"));
     asked.clear();
     list->selectAll();
     EXPECT_EQ(enabled(window), QStringList({"DELETE", "UNDELETE"}));
@@ -187,7 +187,7 @@ TEST_F(Window, TheOutboxOpensMessagesAndRemovesSignatures)
     trigger(window, "OPEN");
     trigger(window, "DELETE");
     EXPECT_EQ(asked,
-        QStringList({"DIRECT_OPEN_MSG|3||OTHER|7|GOVERNMENT|EMMT01|0|7|EMMT01", "DEL_SIGN|3|EMMT01|||OTHER|GOVERNMENT||7"}));
+        QStringList({"DIRECT_OPEN_MSG|3||OTHER|7|GOVERNMENT|EMMT01|0|7|EMMT01", "DEL_SIGN|3"}));
 }
 
 TEST_F(Window, ProfilesAreForThoseWhoMayManageThem)

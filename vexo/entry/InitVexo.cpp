@@ -1,6 +1,7 @@
 #include "vexo/entry/InitVexo.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
+#include "platform/service/commands.h"
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/message/msgtrash.h"
 #include "vexo/transfer/archivejob.h"
@@ -60,16 +61,17 @@ void accessAllowed(const QVariantList &arguments)
 // before it is opened: nobody should work on a message that no list shows.
 void openDirectly(const QVariantList &arguments)
 {
-    const auto text = [&](int place) { return arguments.value(place).toString(); };
-    const MessageType &type = messageType(text(9).isEmpty() ? text(6) : text(9));
+    const auto command = OpenCommand::of(arguments);
+    const MessageType &type = messageType(command.type);
     MessageKey message {type.code, {}};
     for (const QString &column : QString(type.key).split(',')) {
-        const int place = column == "UMR" ? 4 : column == "ICR" ? 2 : column == "RID" ? 5 : column == "SID" ? 3 : 8;
-        message.values << (column == "ID" ? QVariant(text(place).toInt()) : QVariant(text(place)));
+        const QHash<QString, QString> texts {{"UMR", command.umr}, {"ICR", command.icr}, {"RID", command.rid},
+            {"SID", command.sid}, {"REF_NO", command.reference}};
+        message.values << (column == "ID" ? QVariant(command.reference.toInt()) : QVariant(texts.value(column)));
     }
     if (canOpen(type.code) && selectRow(type.table, message.where()).toBool("DELETED")) {
         if (IsMsgAlreadyOpen(type.code, message) || MessageDlgC(texts("MSG_OPEN_TRASH"), mtConfirmation, mbYesNo) != mrYes
-            || !RestoreMsgFromTrashBox(arguments.value(1).toInt()))
+            || !RestoreMsgFromTrashBox(command.entry))
             return;
     }
     openMessage(message);
@@ -96,9 +98,8 @@ void newMessage(const QVariantList &arguments)
 
 void importFile(const QVariantList &arguments)
 {
-    ImportMsg(arguments.value(1).toString(), arguments.value(3).toString(),
-        qobject_cast<QProgressBar *>(arguments.value(6).value<QWidget *>()), arguments.value(5).toBool(),
-        arguments.value(4).value<bool *>());
+    const auto command = ImportCommand::of(arguments);
+    ImportMsg(command.file, command.user, qobject_cast<QProgressBar *>(command.progress), command.sign, command.done);
 }
 
 void importAll(const QVariantList &arguments)
@@ -129,9 +130,9 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"UNDELETE_MSG", entry<RestoreMsgFromTrashBox>},
     {"DELETE_TRASH_MSG", [](const QVariantList &arguments) { PhyDel_Msg(arguments.mid(1)); }}, // any number of entries
     {"DEL_SIGN", entry<Delete_Outbox>},
-    {"DIRECT_OPEN_MSG", openDirectly}, // 1 entry, 2 ICR, 3 SID, 4 UMR, 5 RID, 6 and 9 type, 8 reference or ID
+    {"DIRECT_OPEN_MSG", openDirectly}, // OpenCommand
     {"UPDATE_QUEUE", [](const QVariantList &) { UpdateImportQ(); }},
-    {"IMPORT_MSG", importFile}, // file, "", user, bool * for the end, sign afterwards, progress bar
+    {"IMPORT_MSG", importFile}, // ImportCommand
     {"IMPORT_ALL", importAll}, // without a screen, one line for each file; bool * for whether all went well
     {"ARCHIVE_MSGS", archiveAll}, // what has grown old, one line for each type; bool * for whether all went well
     {"ARCHIVE_WHEN_DUE", [](const QVariantList &) { archiveWhenDue(); }}, // asked every minute

@@ -138,6 +138,9 @@ MessageKey createMessage(const QString &messageType, const QString &SID, const F
         const Lock lock = Lock::take(::messageType(messageType).creationLock);
         if (!lock)
             throw texts.error("SYS_BUSY");
+        // Another workstation may have created the company's one carrier information since the user was asked.
+        if (::messageType(messageType).isOnePerCompany() && countRows(::messageType(messageType).table, {{"SID", SID}}))
+            throw texts.error("MSG_ASK_OPEN1", SID);
         // A number that was taken stays taken when storing fails: the next attempt must not meet it again.
         const MessageKey message = store(*kind, company, choices);
         if (*kind->outline)

@@ -142,7 +142,8 @@ Fields TfrmNewManifest::choices() const
 
 void TfrmNewManifest::accept()
 {
-    if (!IsValidHKBRN(selectRow("CMPY_C", {{"SID", SID()}}).text("BRNO")))
+    const bool numbered = QLatin1String(messageType(m_type.code).key) == QLatin1String("UMR"); // from the registration number
+    if (numbered && !IsValidHKBRN(selectRow("CMPY_C", {{"SID", SID()}}).text("BRNO")))
         MessageDlgC(texts("MSG_INVALID_BRN"), mtError);
     else
         QDialog::accept();

@@ -1,0 +1,41 @@
+// Module commands with many arguments: whoever sends one packs it here, whoever answers unpacks it here.
+//
+//     callService("VEXO", OpenCommand {.entry = 17, .type = "EMCM01", .umr = "5M0..."}.pack());
+//     const auto command = OpenCommand::of(arguments);
+#pragma once
+
+#include <QVariant>
+#include <QWidget>
+
+// Opens a message of the outbox or the trash, which name it by what the message log keeps.
+struct OpenCommand
+{
+    int entry; // its number in the message log
+    QString type, sid, rid, icr, umr, reference;
+
+    QVariantList pack() const { return {"DIRECT_OPEN_MSG", entry, icr, sid, umr, rid, type, 0, reference, type}; }
+    static OpenCommand of(const QVariantList &arguments)
+    {
+        const auto text = [&](int at) { return arguments.value(at).toString(); };
+        return {arguments.value(1).toInt(), text(text(9).isEmpty() ? 6 : 9), text(3), text(5), text(2), text(4), text(8)};
+    }
+};
+
+// Imports a file of the queue from the event loop.
+struct ImportCommand
+{
+    QString file, user;
+    bool *done; // true at the end
+    bool sign; // afterwards
+    QWidget *progress; // a QProgressBar, or none
+
+    QVariantList pack() const
+    {
+        return {"IMPORT_MSG", file, "", user, QVariant::fromValue(done), sign, QVariant::fromValue(progress)};
+    }
+    static ImportCommand of(const QVariantList &arguments)
+    {
+        return {arguments.value(1).toString(), arguments.value(3).toString(), arguments.value(4).value<bool *>(),
+            arguments.value(5).toBool(), arguments.value(6).value<QWidget *>()};
+    }
+};

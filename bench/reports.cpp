@@ -80,8 +80,7 @@ int main(int argc, char **argv)
         report = std::make_unique<Report>("Manifest");
         printManifest(*report, manifest);
     };
-    compare(
-        "build the pages of 1,000 bills, 10,000 consignments", 4 + 1, build, "read their rows", // which it does as well
+    compare("build the pages of 1,000 bills, 10,000 consignments", 4 + 1, build, "read their rows", // which it does as well
         [&] {
             for (const char *level : {"CM", "MASTER", "CNSGNT", "CARGO", "DC", "SD", "EQPT"})
                 manifest.rows(level);
@@ -95,7 +94,8 @@ int main(int argc, char **argv)
         QPdfWriter writer(&file);
         report->print(writer);
     };
-    compare("write them into a PDF file", 0.9, write, "the texts alone, by drawText", [&] { writeBare(texts); }, 1);
+    compare(
+        "write them into a PDF file", 0.9, write, "the texts alone, by drawText", [&] { writeBare(texts); }, 1);
     compare(
         "build them and show the first", 1 / 7.0,
         [&] {
@@ -104,5 +104,10 @@ int main(int argc, char **argv)
             QPainter painter(&screen);
             report->paint(painter, 1);
         },
-        "write them all", write, 1);
+        "write them all",
+        [&] {
+            build();
+            write();
+        },
+        1);
 }

@@ -88,7 +88,7 @@ void check(const QString &place, const QString &file, const QString &key, qsizet
 
 TEST(TextsTest, EveryKeyInTheCodeHasItsText)
 {
-    static const QRegularExpression unit("\\bTexts (\\w+)(?:\\(|\\s*\\{)\"([\\w.]+)\"");
+    static const QRegularExpression unit("Texts (\\w+)(?:\\(|\\s*\\{)\"([\\w.]+)\"");
     int found = 0;
     for (const char *layer : {"platform", "commkit", "vexo_comm", "vximp", "vexo", "profile", "host"})
         for (QDirIterator it(QStringLiteral(SOURCE_DIR "/") + layer, {"*.cpp", "*.h"}, QDir::Files, QDirIterator::Subdirectories);

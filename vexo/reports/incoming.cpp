@@ -55,16 +55,16 @@ void printDetained(Report &out, const Row &item)
 void printNoticePages(Report &out, const Rows &notices)
 {
     const Where of = Where().in("DN_REFNO", notices.values("DN_REFNO"));
-    const Rows items = selectRows("M_DNDTL", of), equipment = selectRows("M_DNEQPT", of, "ID");
-    const RowIndex itemsOf(items, {"DN_REFNO"}), equipmentOf(equipment, {"DN_REFNO", "SERIALNO"});
+    const RowsBelow items(selectRows("M_DNDTL", of), {"DN_REFNO"});
+    const RowsBelow equipment(selectRows("M_DNEQPT", of, "ID"), {"DN_REFNO", "SERIALNO"});
     for (const Row notice : notices) {
         const QVariant reference = notice.value("DN_REFNO");
-        for (const int i : itemsOf.find({reference})) {
+        for (const Row &item : items.of({reference})) {
             printNotice(out, notice);
-            printDetained(out, items[i]);
-            printEquipment(out, equipment, equipmentOf.find({reference, items[i].value("SERIALNO")}));
+            printDetained(out, item);
+            printEquipment(out, equipment.of({reference, item.value("SERIALNO")}));
         }
-        if (itemsOf.find({reference}).isEmpty())
+        if (items.of({reference}).isEmpty())
             printNotice(out, notice);
     }
 }
@@ -93,11 +93,10 @@ void printVoucher(Report &out, const Row &voucher)
 
 void printVoucherPages(Report &out, const Rows &vouchers)
 {
-    const Rows equipment = selectRows("M_RVEQPT", Where().in("DN_REFNO", vouchers.values("DN_REFNO")), "ID");
-    const RowIndex equipmentOf(equipment, {"DN_REFNO"});
+    const RowsBelow equipment(selectRows("M_RVEQPT", Where().in("DN_REFNO", vouchers.values("DN_REFNO")), "ID"), {"DN_REFNO"});
     for (const Row voucher : vouchers) {
         printVoucher(out, voucher);
-        printEquipment(out, equipment, equipmentOf.find({voucher.value("DN_REFNO")}));
+        printEquipment(out, equipment.of({voucher.value("DN_REFNO")}));
         out.row({{texts("CAP_STATEMENT_RMK"), voucher.text("STATEMENT_RMK")}});
     }
 }
@@ -184,12 +183,11 @@ void printAdvices(Report &out, const Rows &advices)
 
 void printQueries(Report &out, const Rows &queries)
 {
-    const Rows items = selectRows("M_GQRMKS", Where().in("QUERY_REF_NO", queries.values("QUERY_REF_NO")));
-    const RowIndex itemsOf(items, {"QUERY_REF_NO"});
+    const RowsBelow items(selectRows("M_GQRMKS", Where().in("QUERY_REF_NO", queries.values("QUERY_REF_NO"))), {"QUERY_REF_NO"});
     for (const Row query : queries) {
         printQuery(out, query);
-        for (const int i : itemsOf.find({query.value("QUERY_REF_NO")}))
-            printQueryItem(out, items[i]);
+        for (const Row &item : items.of({query.value("QUERY_REF_NO")}))
+            printQueryItem(out, item);
         out.row({{texts("CAP_QRY_FTR"), query.text("QRY_FTR")}});
     }
 }

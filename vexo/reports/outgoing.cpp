@@ -86,6 +86,23 @@ void printAgent(Report &out, const Row &agent)
         printVessel(out, agent);
 }
 
+// Two in a line, by their number.
+void printBills(Report &out, const QList<Row> &bills, const QString &mode)
+{
+    const char *caption = mode == "1" || mode == "8" ? "CAP_BILL"
+        : mode == "2"                                ? "CAP_CARGO"
+        : mode == "4"                                ? "CAP_AIR_WB"
+                                                     : "CAP_MAS_REF";
+    if (!bills.isEmpty())
+        out.heading(texts("CAP_DELETED_BILLS"));
+    for (qsizetype i = 0; i < bills.size(); i += 2) {
+        const auto box = [&](qsizetype at) -> Report::Cell {
+            return {texts(caption, int(at + 1)), bills[at].text("MASTER_REF")};
+        };
+        out.row({box(i), i + 1 < bills.size() ? box(i + 1) : Report::Cell {{}, {}, 1, Report::Open}});
+    }
+}
+
 }
 
 void printResponses(Report &out, const Rows &responses)
@@ -114,8 +131,7 @@ void printAcknowledgements(Report &out, const Rows &acknowledgements)
 
 void printCarriers(Report &out, const Rows &carriers)
 {
-    const Rows agents = selectRows("M_AGENT", Where().in("SID", carriers.values("SID")), "AGENT_ITEM");
-    const RowIndex agentsOf(agents, {"SID"});
+    const RowsBelow agents(selectRows("M_AGENT", Where().in("SID", carriers.values("SID")), "AGENT_ITEM"), {"SID"});
     for (const Row carrier : carriers) {
         printHead(out, "EMCI01");
         out.heading(texts("CAP_GENERAL"));
@@ -136,15 +152,14 @@ void printCarriers(Report &out, const Rows &carriers)
         out.row({{texts("CAP_REMARKS"), carrier.text("CR_REMARKS")}});
         printContact(out, texts("CAP_CONTACT1"), carrier, "1");
         printContact(out, texts("CAP_CONTACT2"), carrier, "2");
-        for (const int i : agentsOf.find({carrier.value("SID")}))
-            printAgent(out, agents[i]);
+        for (const Row &agent : agents.of({carrier.value("SID")}))
+            printAgent(out, agent);
     }
 }
 
 void printDeletions(Report &out, const Rows &deletions)
 {
-    const Rows bills = selectRows("DELTA_MASTER", Where().in("ID", deletions.values("ID")), "MASTER_ID");
-    const RowIndex billsOf(bills, {"ID"});
+    const RowsBelow bills(selectRows("DELTA_MASTER", Where().in("ID", deletions.values("ID")), "MASTER_ID"), {"ID"});
     for (const Row deletion : deletions) {
         printHead(out, "EMDL01");
         out.row({{texts("CAP_UMR"), deletion.text("UMR")}, {texts("CAP_VERSION"), deletion.text("VERSION")},
@@ -155,21 +170,6 @@ void printDeletions(Report &out, const Rows &deletions)
             {texts("CAP_CARRIER_ID"), deletion.text("SID")}, {texts("CAP_BRNO"), deletion.text("CR_BR")}});
         printVoyage(out, deletion);
         printVessel(out, deletion);
-
-        const QList<int> &listed = billsOf.find({deletion.value("ID")});
-        const QString mode = deletion.text("TXPRT_MODE");
-        const char *caption = mode == "1" || mode == "8" ? "CAP_BILL"
-            : mode == "2"                                ? "CAP_CARGO"
-            : mode == "4"                                ? "CAP_AIR_WB"
-                                                         : "CAP_MAS_REF";
-        if (!listed.isEmpty())
-            out.heading(texts("CAP_DELETED_BILLS"));
-        for (qsizetype i = 0; i < listed.size(); i += 2) {
-            QList<Report::Cell> pair;
-            for (qsizetype k = i; k < i + 2; ++k)
-                pair << (k < listed.size() ? Report::Cell {texts(caption, int(k + 1)), bills[listed[k]].text("MASTER_REF")}
-                                           : Report::Cell {{}, {}, 1, Report::Open});
-            out.row(pair);
-        }
+        printBills(out, bills.of({deletion.value("ID")}), deletion.text("TXPRT_MODE"));
     }
 }

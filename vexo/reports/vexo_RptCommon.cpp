@@ -33,6 +33,14 @@ Rows headersOf(const QList<MessageKey> &messages)
     return selectRows(type.table, Where().anyOf(alternatives));
 }
 
+QList<Row> RowsBelow::of(const QVariantList &above) const
+{
+    QList<Row> rows;
+    for (const int i : m_index.find(above))
+        rows << m_rows[i];
+    return rows;
+}
+
 void printTitle(Report &out, const QString &title, const QString &subject)
 {
     const QDateTime now = CurrentDT();
@@ -130,12 +138,11 @@ void printOfficer(Report &out, const QString &heading, const Row &message)
         out.row({{texts("CAP_ADDRESS"), linesOf(message, "CONTACT_ADDR"), 2}, {texts("CAP_FAX"), message.text("CONTACT_FAX")}});
 }
 
-void printEquipment(Report &out, const Rows &equipment, const QList<int> &which)
+void printEquipment(Report &out, const QList<Row> &equipment)
 {
-    if (!which.isEmpty())
+    if (!equipment.isEmpty())
         out.heading(texts("CAP_EQUIPMENT"));
-    for (const int i : which) {
-        const Row one = equipment[i];
+    for (const Row &one : equipment) {
         QList<Report::Cell> boxes;
         for (const auto &[caption, column] : {std::pair {texts("CAP_CONTAINER_NO"), "CONTAINER_NO"},
                  {texts("CAP_SEAL_NO"), "SEAL_NO"}, {texts("CAP_WAGON_NO"), "WAGON_NO"}})

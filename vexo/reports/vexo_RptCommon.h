@@ -12,6 +12,19 @@ QString dateWithHint(const QVariant &moment, TDTType kind = dtDate);
 // The header rows of some messages of one type, in the order of their keys.
 Rows headersOf(const QList<MessageKey> &messages);
 
+// Rows found by what they belong to: for (const Row &item : items.of({reference})) ...
+class RowsBelow
+{
+public:
+    RowsBelow(const Rows &rows, const QList<ColumnName> &above) : m_rows(rows), m_index(rows, above) { }
+    const Rows &all() const { return m_rows; }
+    QList<Row> of(const QVariantList &above) const;
+
+private:
+    const Rows m_rows;
+    const RowIndex m_index;
+};
+
 // Begins a page with the message's name, or a title, and the time of printing. The subject stands at the foot of its pages.
 void printHead(Report &out, const char *messageType, const QString &subject = {});
 void printTitle(Report &out, const QString &title, const QString &subject = {});
@@ -31,7 +44,7 @@ QString linesOf(const Row &row, const QString &column);
 void printBillReferences(Report &out, const Row &row);
 void printCarrier(Report &out, const Row &message);
 void printOfficer(Report &out, const QString &heading, const Row &message);
-void printEquipment(Report &out, const Rows &equipment, const QList<int> &which);
+void printEquipment(Report &out, const QList<Row> &equipment);
 QString withReminder(const QString &reference); // says so when the customs service asks once more
 QString idTypeText(const QString &code); // BR, HK, PS, TD, OT
 QString statementText(const QString &code); // and the department that it is for, where a site names them

@@ -42,25 +42,6 @@ using Words = QList<std::pair<const char *, const char *>>; // codes and text ke
 const Words dutiable {
     {"H", "CAP_DCTYPE_H"}, {"L", "CAP_DCTYPE_L"}, {"T", "CAP_DCTYPE_T"}, {"M", "CAP_DCTYPE_M"}, {"N", "CAP_DCTYPE_N"}};
 
-// The rows of a level, found by those above them.
-class Level
-{
-public:
-    Level(const Rows &rows, const QList<ColumnName> &above) : m_rows(rows), m_index(rows, above) { }
-    const Rows &all() const { return m_rows; }
-    QList<Row> below(const QVariantList &key) const
-    {
-        QList<Row> rows;
-        for (const int i : m_index.find(key))
-            rows << m_rows[i];
-        return rows;
-    }
-
-private:
-    const Rows m_rows;
-    const RowIndex m_index;
-};
-
 class ManifestReport
 {
 public:
@@ -97,15 +78,15 @@ private:
     const bool full; // a manifest; an empty-container message has fewer parts
     const Row cm;
     const QString mode;
-    const Level m_consignments, m_cargo, m_permits, m_documents, m_equipment;
+    const RowsBelow m_consignments, m_cargo, m_permits, m_documents, m_equipment;
 };
 
-const QList<ColumnName> item {"MASTER_ID", "CON_ID", "CARGO_ID"};
+const QList<ColumnName> itemKey {"MASTER_ID", "CON_ID", "CARGO_ID"};
 
 ManifestReport::ManifestReport(Report &report, const ManifestPrint &print)
     : out(report), what(print), full(print.message.type == "EMCM01"), cm(print.rows("CM").first()), mode(cm.text("TXPRT_MODE")),
       m_consignments(print.rows("CNSGNT"), {"MASTER_ID"}), m_cargo(print.rows("CARGO"), {"MASTER_ID", "CON_ID"}),
-      m_permits(print.rows("DC"), item), m_documents(print.rows("SD"), item), m_equipment(print.rows("EQPT"), item)
+      m_permits(print.rows("DC"), itemKey), m_documents(print.rows("SD"), itemKey), m_equipment(print.rows("EQPT"), itemKey)
 { }
 
 void ManifestReport::readPorts()
@@ -169,7 +150,7 @@ void ManifestReport::carrier()
         {texts("CAP_BRNO"), cm.text("CR_BRNO")}});
     out.row({{texts("CAP_NAME"), cm.text("CR_NAME")}, {texts("CAP_ADDRESS"), linesOf(cm, "CR_ADDR")}});
     out.row({{texts("CAP_TEL"), cm.text("CR_TEL")}, {texts("CAP_FAX"), cm.text("CR_FAX")},
-        {texts("CAP_CONTACT"), cm.text("CR_CONTACT1") + "\n" + cm.text("CR_CONTACT2")}});
+        {texts("CAP_CONTACT"), (cm.text("CR_CONTACT1") + "\n" + cm.text("CR_CONTACT2")).trimmed()}});
 }
 
 void ManifestReport::transport()
@@ -179,8 +160,8 @@ void ManifestReport::transport()
     if (mode != "4" && (mode != "2" || !full)) {
         Cells vessel {{texts("CAP_VESSEL_NAME"), cm.text("VESSEL_NAME")}, {texts("CAP_CALL_SIGN"), cm.text("CALL_SIGN")},
             {texts("CAP_VESSEL_ID"), cm.text("VESSEL_ID")}};
-        if (full)
-            vessel << Cell {texts("CAP_VESSEL_TYPE"), codeText("VESSEL_TYPE", cm.text("VESSEL_TYPE"))};
+        if (const QString type = full ? cm.text("VESSEL_TYPE") : QString(); full)
+            vessel << Cell {texts("CAP_VESSEL_TYPE"), withText(type, codeText("VESSEL_TYPE", type))};
         out.row(vessel);
     }
     if (!full)
@@ -193,7 +174,7 @@ void ManifestReport::transport()
 
 void ManifestReport::references()
 {
-    const Level answers(what.rows("QRYDTL"), {"QUERY_REF_NO"});
+    const RowsBelow answers(what.rows("QRYDTL"), {"QUERY_REF_NO"});
     const Rows references = what.rows("REF");
     if (!references.isEmpty())
         out.heading(texts("CAP_REFERENCES"));
@@ -202,7 +183,7 @@ void ManifestReport::references()
             {word(one, "RESPONSE_IND", {{"Q", "CAP_QUERY_REF"}, {"M", "CAP_MD_REF"}, {"O", "CAP_OMA_REF"}}),
                 one.text("REF_NO")}});
         out.nest([&] {
-            for (const Row &answer : answers.below({one.value("REF_NO")}))
+            for (const Row &answer : answers.of({one.value("REF_NO")}))
                 out.row({{texts("CAP_ITEM_NO"), answer.text("QUERY_ITEMNO"), 0.15},
                     {texts("CAP_RESPONSE"), answer.text("RESPONSE")}});
         });
@@ -222,7 +203,7 @@ void ManifestReport::bill(const Row &bill)
     out.row(boxes);
     out.row({{texts("CAP_REMARKS"), bill.text("REMARKS")}});
     out.nest([&] {
-        for (const Row &row : m_consignments.below({bill.value("MASTER_ID")}))
+        for (const Row &row : m_consignments.of({bill.value("MASTER_ID")}))
             consignment(row, bill);
     });
 }
@@ -236,7 +217,7 @@ void ManifestReport::consignment(const Row &row, const Row &bill)
     out.row({port(row, "DSCRG", "CAP_DSCRG_PORT"), port(row, "DEST", "CAP_DEST_PORT")});
     goods(row);
     out.nest([&] {
-        for (const Row &one : m_cargo.below({row.value("MASTER_ID"), row.value("CON_ID")}))
+        for (const Row &one : m_cargo.of({row.value("MASTER_ID"), row.value("CON_ID")}))
             cargo(one);
     });
 }
@@ -323,9 +304,7 @@ void ManifestReport::cargo(const Row &item)
         {texts("CAP_DC_TYPE"), word(item, "DC_TYPE", dutiable)},
         {texts("CAP_ARTICLE"), answer(item, "ARTICLE", "CAP_EXEMPTED", "CAP_NON_EXEMPTED")}});
     out.row({{texts("CAP_CAR_PKG"), item.text("CAR_PKG")},
-        {texts("CAP_PKGTYPE"),
-            package.isEmpty() ? package : package + " - " + (described ? item.text("CAR_PKGDESC") : codeText("PACKAGE", package)),
-            2}});
+        {texts("CAP_PKGTYPE"), withText(package, described ? item.text("CAR_PKGDESC") : codeText("PACKAGE", package)), 2}});
     out.row({{texts("CAP_MARKS"), item.text("MARKS_NOS")}});
     out.row({measure(item, "CAR_WGT", "MeasureCode:GW", "CAP_CAR_WGT"), measure(item, "CAR_VOL", "MeasureCode:GV", "CAP_CAR_VOL"),
         {texts("CAP_CAR_VOLTEU"), item.text("CAR_VOLTEU")},
@@ -345,9 +324,9 @@ void ManifestReport::documents(const Row &item)
         if (!numbers.join("").isEmpty())
             columns << Cell {texts(caption), numbers.join('\n')};
     };
-    const QList<Row> equipment = m_equipment.below(key);
-    column(m_permits.below(key), "PERMIT_NO", "CAP_PERMITS");
-    column(m_documents.below(key), "DOC_REF", "CAP_DOCUMENTS");
+    const QList<Row> equipment = m_equipment.of(key);
+    column(m_permits.of(key), "PERMIT_NO", "CAP_PERMITS");
+    column(m_documents.of(key), "DOC_REF", "CAP_DOCUMENTS");
     column(equipment, "CONTAINER_NO", "CAP_CONTAINER_NO");
     column(equipment, "WAGON_NO", "CAP_WAGON_NO");
     if (!columns.isEmpty())
@@ -399,11 +378,11 @@ void ManifestReport::terminals()
 
 void ManifestReport::stores(const char *status, const char *heading, const QString &declaration)
 {
-    const Level ofClass(what.rows("STRDTL"), {"GOOD_STATUS", "CLASS"});
+    const RowsBelow ofClass(what.rows("STRDTL"), {"GOOD_STATUS", "CLASS"});
     const bool loaded = *status == 'E';
     bool first = true;
     for (const char *letter : {"H", "L", "T", "M"}) {
-        const QList<Row> stores = ofClass.below({status, letter});
+        const QList<Row> stores = ofClass.of({status, letter});
         if (stores.isEmpty())
             continue;
         if (first)
@@ -477,8 +456,7 @@ void printNumbers(Report &out, const ManifestPrint &what, const char *title, con
 
 Rows ManifestPrint::rows(const char *level) const
 {
-    const bool manifest = message.type == "EMCM01";
-    const QString table = (manifest ? "M_" : "DELTA_") + QString(level) + (version ? "_HISTORY" : "");
+    const QString table = message.table(level) + (version ? "_HISTORY" : "");
     Where where = message.where();
     if (version)
         where.is("VERSION", version);

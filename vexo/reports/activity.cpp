@@ -177,9 +177,10 @@ ActivityWindow::ActivityWindow(const Activity &activity, QWidget *parent)
         connect(button, &QPushButton::clicked, this, [this, run] { guarded([&] { (this->*run)(); }); });
         return button;
     };
-    button("btnRptPrint", &ActivityWindow::print)->setDefault(true);
+    QPushButton *print = button("btnRptPrint", &ActivityWindow::print);
     button("btnRptReset", &ActivityWindow::reset);
     layout->addWidget(buttons);
+    print->setDefault(true); // Enter in a field prints
     setMinimumWidth(620);
     applyCaptions(this);
     reset();

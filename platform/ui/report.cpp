@@ -11,7 +11,7 @@
 
 namespace {
 
-// A look's typeface and size in one number.
+// A look's size and weight in one number.
 using Style = int;
 constexpr struct
 {
@@ -21,19 +21,19 @@ constexpr struct
 constexpr Style styleOf(unsigned look)
 {
     const int size = look & Report::Title ? 2 : look & Report::Heading ? 1 : 0;
-    return size * 4 + (look & Report::Fixed ? 2 : 0) + (look & (Report::Bold | Report::Heading | Report::Title) ? 1 : 0);
+    return size * 2 + (look & (Report::Bold | Report::Heading | Report::Title) ? 1 : 0);
 }
 constexpr Style captionStyle = styleOf(Report::Bold);
 
 int lineHeight(Style style)
 {
-    return sizes[style / 4].line;
+    return sizes[style / 2].line;
 }
 
 QFont fontOf(Style style, int pixels)
 {
     QFont font;
-    font.setFamilies({style & 2 ? "Liberation Mono" : "Liberation Sans", "Noto Sans CJK TC"});
+    font.setFamilies({"Liberation Sans", "Noto Sans CJK TC"});
     font.setBold(style & 1);
     font.setPixelSize(pixels);
     font.setKerning(false); // texts are as wide as their letters
@@ -79,8 +79,8 @@ private:
 
 double widthOf(const QString &text, Style style)
 {
-    static Letters faces[] {Letters(0), Letters(1), Letters(2), Letters(3)};
-    return faces[style % 4].width(text) * sizes[style / 4].pixels;
+    static Letters faces[] {Letters(0), Letters(1)};
+    return faces[style % 2].width(text) * sizes[style / 2].pixels;
 }
 
 struct Line
@@ -173,7 +173,7 @@ const QList<QGlyphRun> &glyphs(const Page::Word &word)
         known.clear();
     QList<QGlyphRun> &runs = known[{word.style, word.text}];
     if (runs.isEmpty()) {
-        QTextLayout layout(word.text, fontOf(word.style, sizes[word.style / 4].pixels));
+        QTextLayout layout(word.text, fontOf(word.style, sizes[word.style / 2].pixels));
         layout.beginLayout();
         const QTextLine line = layout.createLine();
         layout.endLayout();
@@ -198,7 +198,7 @@ struct Report::Pages
     QSizeF paper;
     QRectF area; // within the margins
     Section section;
-    int number = 0; // of the page as its section counts
+    int number = 1; // of the page as its section counts
     std::vector<Page> pages;
 
     bool open = false; // the last page takes rows

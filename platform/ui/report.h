@@ -30,15 +30,14 @@ public:
         Underlined = 2,
         Heading = 4, // 12 points and bold; all else has 10
         Title = 8, // 14 points and bold
-        Fixed = 16, // letters of one width
-        ToRight = 32,
-        Centred = 64,
-        Characters = 128, // lines may end within a word
-        Open = 256, // without a box
-        Shaded = 512,
-        Blank = 1024, // on lines, to write on or under the text
-        Tick = 2048, // a small box before the text
-        Ticked = 4096,
+        ToRight = 16,
+        Centred = 32,
+        Characters = 64, // lines may end within a word
+        Open = 128, // without a box
+        Shaded = 256,
+        Blank = 512, // on lines, to write on or under the text
+        Tick = 1024, // a small box before the text
+        Ticked = 2048,
     };
     struct Cell
     {

@@ -10,10 +10,10 @@ constexpr FieldSpec billFields[] = {
     {.control = "wdbedtMRefer", .column = "MASTER_REF", .span = 4, .maxLength = 30, .label = "lblMRefer", .mark = "lblMD_MasterRef"},
     {.control = "lblConsolidationInd", .kind = FieldKind::Text, .span = 4, .label = "lblConsolidation"},
     {.control = "wdbcmbxConsolidationInd", .column = "CONSOLIDATION", .kind = FieldKind::Choice, .span = 4, .items = "True,False", .label = "lblConsolidation"},
-    {.control = "wTraffic", .column = "TRAFFIC", .span = 4, .maxLength = 15, .label = "lblTraffic"},
+    {.control = "wTraffic", .column = "TRAFFIC", .span = 4, .label = "lblTraffic"},
     {.control = "wdbcmbxPartShipment", .column = "PART_SHIPMENT", .kind = FieldKind::Choice, .span = 4, .items = "True,False", .label = "lblPartShipment"},
     {.control = "grpbxMstrRemarks", .kind = FieldKind::Group},
-    {.control = "dbmMstrRemarks", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .maxLength = 350, .label = "lblMRemark", .rows = 4},
+    {.control = "dbmMstrRemarks", .column = "REMARKS", .kind = FieldKind::Memo, .span = 12, .label = "lblMRemark", .rows = 4},
 };
 
 constexpr FieldRule billRules[] = {

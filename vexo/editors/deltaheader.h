@@ -11,8 +11,8 @@
 inline constexpr FieldSpec deltaHeaderFields[] = {
     {.control = "gpbxManifest", .kind = FieldKind::Group},
     {.control = "lblCRName", .kind = FieldKind::Text, .span = 8, .label = "lblFrom", .button = "spdbtnCarrier", .details = true},
-    {.control = "wdbedtCRBRNo", .column = "CR_BR", .span = 4, .maxLength = 12, .upperCase = true, .label = "lblCRBRNo", .mark = "lblMD_CRBRNo"},
-    {.control = "wdbedtUMRNo", .column = "UMR", .span = 4, .maxLength = 14, .upperCase = true, .label = "lblUMR", .mark = "lblMD_UMR"},
+    {.control = "wdbedtCRBRNo", .column = "CR_BR", .span = 4, .upperCase = true, .label = "lblCRBRNo", .mark = "lblMD_CRBRNo"},
+    {.control = "wdbedtUMRNo", .column = "UMR", .span = 4, .upperCase = true, .label = "lblUMR", .mark = "lblMD_UMR"},
     {.control = "wdbspnedtVersion", .column = "VERSION", .span = 2, .picture = "9(2)", .label = "lblVersion", .mark = "lblMD_Version"},
     {.control = "wdbspnedtMSN", .column = "SEQUENCE", .span = 2, .picture = "9(2)", .label = "lblMSN", .mark = "lblMD_MSN"},
     {.control = "wdbcmbxStatement", .column = "STATEMENT", .kind = FieldKind::Choice, .span = 4, .items = "1,2", .label = "lblStatement", .mark = "lblMD_Statement"},
@@ -22,9 +22,9 @@ inline constexpr FieldSpec deltaHeaderFields[] = {
     {.control = "wRefNo", .column = "MFT_REF_NO", .maxLength = 12, .label = "lblMR", .mark = "lblMD_ManifestRef"},
     {.control = "wShipDate", .column = "SHIP_DATE", .kind = FieldKind::Date, .label = "lblTime", .mark = "lblMD_ShipDate"},
     {.control = "dbchxEstimate", .column = "ACTEST", .kind = FieldKind::Check, .items = "E,A"},
-    {.control = "wdbedtVesselID", .column = "VESSEL_ID", .maxLength = 35, .label = "lblID", .mark = "lblMD_VesselID"},
-    {.control = "wdbedtCallSign", .column = "CALL_SIGN", .maxLength = 17, .label = "lblCallSign", .mark = "lblMD_CallSign"},
-    {.control = "wdbedtVesselName", .column = "VESSEL_NAME", .maxLength = 35, .label = "lblVessel", .mark = "lblMD_VesselName"},
+    {.control = "wdbedtVesselID", .column = "VESSEL_ID", .label = "lblID", .mark = "lblMD_VesselID"},
+    {.control = "wdbedtCallSign", .column = "CALL_SIGN", .label = "lblCallSign", .mark = "lblMD_CallSign"},
+    {.control = "wdbedtVesselName", .column = "VESSEL_NAME", .label = "lblVessel", .mark = "lblMD_VesselName"},
 };
 // clang-format on
 

@@ -27,18 +27,18 @@ struct SettingsSpec
 
 // clang-format off
 constexpr FieldSpec carrierFields[] = {
-    {.control = "wdbedtCarrierName", .column = "CR_NAME", .span = 12, .maxLength = 35, .label = "lbl_Name", .mark = "lblCI_CrName"},
+    {.control = "wdbedtCarrierName", .column = "CR_NAME", .span = 12, .label = "lbl_Name", .mark = "lblCI_CrName"},
     {.control = "wdbcmbxIDType", .column = "CR_IDTYPE", .kind = FieldKind::Choice, .span = 6, .items = "BR,HK,PS,TD", .label = "lbl_IDType", .mark = "lblCI_CarrierIDType"},
-    {.control = "wdbedtCarrierID", .column = "CR_ID", .span = 6, .maxLength = 20, .upperCase = true, .label = "lbl_ID", .mark = "lblCI_CrID"},
+    {.control = "wdbedtCarrierID", .column = "CR_ID", .span = 6, .upperCase = true, .label = "lbl_ID", .mark = "lblCI_CrID"},
     {.control = "wdbedtBRNo", .column = "CR_BRNO", .span = 6, .upperCase = true, .label = "lbl_BR_No", .mark = "lblCI_CarrierBRNo"},
-    {.control = "wdbedtCIAddr1", .column = "CR_ADDR1", .span = 12, .maxLength = 35, .label = "lbl_Address", .mark = "lblCI_CRAddr"},
-    {.control = "wdbedtCIAddr2", .column = "CR_ADDR2", .span = 12, .maxLength = 35, .label = "lbl_Address2"},
-    {.control = "wdbedtCIAddr3", .column = "CR_ADDR3", .span = 6, .maxLength = 35, .label = "lbl_Address3"},
-    {.control = "wdbedtCIAddr4", .column = "CR_ADDR4", .span = 6, .maxLength = 35, .label = "lbl_Address4"},
-    {.control = "wdbedtCarrierTel", .column = "CR_TEL", .span = 6, .maxLength = 15, .label = "lbl_Tel"},
-    {.control = "wdbedtCarrierFax", .column = "CR_FAX", .span = 6, .maxLength = 15, .label = "lbl_Fax"},
-    {.control = "wdbedtName1", .column = "CR_CONTACT1", .span = 6, .maxLength = 35, .label = "lbl_1stContactName"},
-    {.control = "wdbedtName2", .column = "CR_CONTACT2", .span = 6, .maxLength = 35, .label = "lbl_2ndContactName"},
+    {.control = "wdbedtCIAddr1", .column = "CR_ADDR1", .span = 12, .label = "lbl_Address", .mark = "lblCI_CRAddr"},
+    {.control = "wdbedtCIAddr2", .column = "CR_ADDR2", .span = 12, .label = "lbl_Address2"},
+    {.control = "wdbedtCIAddr3", .column = "CR_ADDR3", .span = 6, .label = "lbl_Address3"},
+    {.control = "wdbedtCIAddr4", .column = "CR_ADDR4", .span = 6, .label = "lbl_Address4"},
+    {.control = "wdbedtCarrierTel", .column = "CR_TEL", .span = 6, .label = "lbl_Tel"},
+    {.control = "wdbedtCarrierFax", .column = "CR_FAX", .span = 6, .label = "lbl_Fax"},
+    {.control = "wdbedtName1", .column = "CR_CONTACT1", .span = 6, .label = "lbl_1stContactName"},
+    {.control = "wdbedtName2", .column = "CR_CONTACT2", .span = 6, .label = "lbl_2ndContactName"},
 };
 constexpr FieldRule carrierRules[] = {
     {.control = "wdbedtCarrierName", .mandatory = always},

@@ -143,8 +143,9 @@ static QString fileOf(const QString &messageType)
 
 void ValidationLog::forget(const QString &messageType)
 {
-    if (const QString file = fileOf(messageType); !file.isEmpty())
-        QFile::remove(file);
+    for (const LogWindow &one : windows) // messages of customs have none
+        if (messageType == QLatin1String(one.type) && *one.file)
+            QFile::remove(LocalPath + one.file);
 }
 
 bool ValidationLog::save() const

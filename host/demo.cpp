@@ -3,11 +3,10 @@
 #include "commkit/secrets.h"
 #include "host/datafolder.h"
 #include "host/security/issuekeys.h"
-#include "platform/data/messagerows.h"
+#include "host/transport.h"
 #include "platform/data/records.h"
 #include "vexo_comm/outline.h"
 
-#include <QDir>
 #include <QFile>
 #include <QRandomGenerator>
 #include <QUuid>
@@ -46,14 +45,13 @@ void fillDemo()
     if (countRows("CMPY") > 0)
         return;
     Transaction t;
-    const QDir data(":/data/demo");
-    for (const QString &name : data.entryList({"*.txt"}, QDir::Files, QDir::Name))
-        writeRecordsFile(data.filePath(name));
-    for (const Row &manifest : selectRows("M_CM")) {
+    for (const char *name : {"1-company", "2-manifests", "3-outgoing"})
+        writeRecordsFile(QStringLiteral(":/data/demo/%1.txt").arg(name));
+    for (const Row &manifest : selectRows("M_CM"))
         BuildManifestTree(manifest.text("UMR"));
-        if (const int before = manifest.toInt("VERSION") - 1; before > 0) // what customs have accepted
-            copyMessages({"M_CM", {{"UMR", manifest.text("UMR")}}}, {}, {.version = before});
-    }
+    QStringList faults;
+    if (!receiveFile(":/data/demo/4-received.txt", [&](const QString &line) { faults << line; }))
+        throw Error(faults.join('\n'));
     makeKeys();
     t.commit();
 }

@@ -11,6 +11,7 @@
 #include "host/mainwindow.h"
 #include "host/security/installkeys.h"
 #include "host/security/keystore.h"
+#include "host/transport.h"
 #include "platform/data/records.h"
 #include "platform/data/routines.h"
 
@@ -139,6 +140,34 @@ int install(const QString &, bool, const QStringList &arguments)
     return 0;
 }
 
+void bringUpToDate(const QString &folder)
+{
+    if (isUpToDate())
+        return;
+    protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
+    setUpDatabase();
+}
+
+void print(const QString &line)
+{
+    std::cout << qPrintable(line) << std::endl;
+}
+
+int send(const QString &folder, bool, const QStringList &arguments)
+{
+    bringUpToDate(folder);
+    return sendOutbox(arguments.first(), print) ? 0 : 1;
+}
+
+int receive(const QString &folder, bool, const QStringList &files)
+{
+    bringUpToDate(folder);
+    bool all = true;
+    for (const QString &file : files)
+        all = receiveFile(file, print) && all;
+    return all ? 0 : 1;
+}
+
 bool logIn(const Login &login)
 {
     bool done = false;
@@ -246,6 +275,9 @@ constexpr CommandLine commandLines[] {
         "Move what is older than the options say into the archive, one line for each type of message; fails when some can't be "
         "moved.",
         0, 0, [](const QString &, bool, const QStringList &) { return work("ARCHIVE_MSGS"); }},
+    {"send", "[send FOLDER]", "Move the outbox's messages to a folder, for the program that carries them to the customs service.",
+        1, 1, send},
+    {"receive", "[receive FILE...]", "Take in what the customs service answered and asked.", 1, 99, receive},
     {"install", "[install FILE NAME]",
         "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "
         "code).",

@@ -18,8 +18,9 @@ struct MessageType
     const char *keyCaption; // text key of the reference's caption
     bool sentIsFinal; // once sent it can be neither opened nor deleted
     const char *edifact, *association; // the interchange names it by these: "CUSCAR", "EMMA01"
-    const char *partner; // the type whose message came in the same interchange and is moved along
+    const char *partner; // the type whose messages have the same reference and are moved along
     const char *aged; // the date that says how old a message is
+    const char *indicator = ""; // of the replies to it: "Q"
 
     // Empty containers and deletions of bills lie in the same tables, told apart by MSG_ID. They are named by their details.
     bool isOnePerCompany() const { return QLatin1String(key) == QLatin1String(party); }
@@ -31,6 +32,7 @@ struct MessageType
 const QList<MessageType> &messageTypes(); // in the order of the main window's tree
 const QList<MessageType> &archivedTypes(); // these and "AK", what the service provider has acknowledged
 const MessageType &messageType(const QString &code); // throws Error for an unknown code
+const MessageType *answeredType(const QString &indicator); // what a reply with that indicator answers; none for another one
 
 // One message: its type and the values of its key columns.
 struct MessageKey

@@ -1,6 +1,7 @@
 #include "vexo_comm/vexo_common.h"
 #include "platform/data/archive.h"
 #include "platform/data/messagerows.h"
+#include "vexo_comm/outline.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -447,23 +448,57 @@ QString GetDateTime(const QVariant &moment)
 
 // ---------------------------------------------------------------- transmission history
 
+namespace {
+
+// The next version is an amendment: SetMsgFunction() says the same of it.
+void openManifest(const Row &header, int next)
+{
+    const Where manifest {{"UMR", header.value("UMR")}};
+    updateData("M_CM",
+        {{"VERSION", next}, {"MSG_FUNC", "4"}, {"STATEIISENT", header.toBool("STATEIISENT") || header.text("STATEMENT") == "2"},
+            {"CR_SIGN_NAME", {}}, {"CR_SIGN_ID", {}}, {"DECLARE_DATE", {}}},
+        manifest);
+    for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
+        updateData(table, {{"AMEND", false}}, Where(manifest).is("AMEND", true));
+}
+
+// Customs know its new bills from now on, and those that it deleted are gone.
+void openEmptyContainers(const Row &header, int next)
+{
+    const QVariant id = header.value("ID");
+    updateData("DELTA_CM", {{"VERSION", next}}, {{"ID", id}});
+    updateData("DELTA_MASTER", {{"AMEND_IND", "A"}}, {{"ID", id}, {"AMEND_IND", "I"}});
+    QVariantList deleted;
+    for (const Row bill : selectRows("DELTA_MASTER", {{"ID", id}, {"AMEND_IND", "D"}}))
+        deleted << bill.value("MASTER_ID");
+    if (deleted.isEmpty())
+        return;
+    for (const Table *table : Catalogue::instance().family("delta"))
+        if (table->has("MASTER_ID"))
+            deleteData(table->name, Where {{"ID", id}}.in("MASTER_ID", deleted));
+    deleteData("DELTA_TREE", Where {{"ID", id}, {"L0", Master}}.in("L1", deleted));
+    if (countRows("DELTA_MASTER", {{"ID", id}}) == 0)
+        updateData("DELTA_TREE", {{"HAS_CHILD", false}}, {{"ID", id}, {"L0", Master}});
+}
+
+}
+
 void TVexo_common::recordTransmission(const MessageKey &message)
 {
     const MessageType &type = messageType(message.type);
+    if (!Catalogue::instance().table(type.table).history)
+        return;
     const Row header = selectRow(type.table, message.where());
     const int version = header.toInt("VERSION");
+    if (version < 1)
+        throw Error(QStringLiteral("%1 has no version that could be acknowledged.").arg(message.text()));
     Transaction transaction;
     copyMessages({type.table, message.where()}, {}, {.version = version});
-    if (message.type == "EMCM01") {
-        // Acknowledged and open again for the next amendment.
-        int status = header.toInt("STATUS");
-        for (const TGenStatus done : {gsCompleted, gsSigned, gsSent, gsMVProcessing})
-            status = ResetGenStatus(done, status);
-        const bool stateTwo = header.toBool("STATEIISENT") || header.text("STATEMENT") == "2";
-        updateData("M_CM", {{"VERSION", version + 1}, {"STATEIISENT", stateTwo}, {"STATUS", SetGenStatus(gsACK, status)}},
-            message.where());
-        for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
-            updateData(table, {{"AMEND", false}}, message.where());
-    }
+    const int customs = header.toInt("STATUS") & ~0xFF;
+    updateData(type.table, {{"STATUS", SetGenStatus(gsACK, SetGenStatus(gsPrepared, customs))}}, message.where());
+    if (message.type == "EMCM01")
+        openManifest(header, version + 1);
+    else if (message.type == "EMMT01")
+        openEmptyContainers(header, version + 1);
     transaction.commit();
 }

@@ -83,9 +83,9 @@ public:
     QString GetEMMADetailsFromDataSet(const Row &deltaHeader, bool sysLang = false) const;
     QString GetEMMADetailsFromURNo(int UR, bool sysLang = false) const;
 
-    // Copies a message's rows to the history when the customs service has acknowledged it; a manifest then moves on to its
-    // next version and may be amended.
-    void recordTransmission(const MessageKey &message);
+    // The customs service has acknowledged the message: its rows go to the history, and it is open for an amendment. Types
+    // without versions stay as they are.
+    static void recordTransmission(const MessageKey &message);
 
 private:
     QHash<QString, Lock> m_totalLocks; // held beside the column, they end with the program

@@ -1,22 +1,9 @@
 #include "platform/data/records.h"
-#include "platform/data/routines.h"
 
 #include <QFile>
 #include <QRegularExpression>
 
 namespace {
-
-struct Record
-{
-    const Table *table = nullptr;
-    Fields fields;
-    std::vector<Record> children;
-
-    bool has(const QString &column) const
-    {
-        return std::any_of(fields.begin(), fields.end(), [&](const auto &field) { return field.first == column; });
-    }
-};
 
 // "today", "today+3" or "today-14 09:30"; anything else is left to the column's type.
 QVariant valueOf(const QString &text, Type type)
@@ -86,8 +73,19 @@ struct Parser
     }
 };
 
+using Around = QHash<QString, QVariant>; // what a row takes over
+
+// The highest number that the rows of a table have below their parent.
+int lastNumber(const Table &table, const Around &around)
+{
+    Where siblings;
+    for (const QString &name : table.key.mid(0, table.key.size() - 1))
+        siblings.is(name, around.value(name));
+    return selectRows(table.name, siblings, table.key.last() + " DESC", table.key.last()).first().toInt(table.key.last());
+}
+
 // Gives the rows below `parent` their running numbers, and the parent the next free ones.
-void number(Record &parent)
+void number(Record &parent, const Around &around, bool onlyNew)
 {
     QHash<QString, int> last; // by table
     for (Record &child : parent.children) {
@@ -95,19 +93,18 @@ void number(Record &parent)
         if (!parent.table || !own || own->type != Type::Integer || own->fallback.isValid() || child.has(own->name)
             || parent.has(own->name))
             continue;
+        if (onlyNew && !last.contains(child.table->name))
+            last[child.table->name] = lastNumber(*child.table, around);
         const int id = ++last[child.table->name];
-        child.fields << qMakePair(own->name, QVariant(id));
-        if (!own->counter.isEmpty() && parent.table->has(own->counter)) {
-            parent.fields.removeIf([&](const auto &field) { return field.first == own->counter; });
-            parent.fields << qMakePair(own->counter, QVariant(id + 1));
-        }
+        child.set(own->name, id);
+        if (!own->counter.isEmpty() && parent.table->has(own->counter))
+            parent.set(own->counter, id + 1);
     }
 }
 
-int write(Record &record, QHash<QString, QVariant> around)
+int write(Record &record, Around around, bool onlyNew = false)
 {
     int rows = 0;
-    number(record);
     if (record.table) {
         Where key;
         QString identity;
@@ -115,7 +112,7 @@ int write(Record &record, QHash<QString, QVariant> around)
             if (record.table->column(name).type == Type::Identity)
                 identity = name;
             else if (!record.has(name) && around.contains(name))
-                record.fields << qMakePair(name, around.value(name));
+                record.set(name, around.value(name));
         }
         for (const auto &[name, value] : record.fields) {
             around[name] = value;
@@ -123,7 +120,10 @@ int write(Record &record, QHash<QString, QVariant> around)
                 key.is(name, value);
         }
         const bool known = !record.table->key.isEmpty() && (identity.isEmpty() || record.has(identity));
-        if (!known || updateData(record.table->name, record.fields, key) == 0) {
+        if (onlyNew && known && countRows(record.table->name, key) > 0)
+            return 0;
+        number(record, around, onlyNew);
+        if (onlyNew || !known || updateData(record.table->name, record.fields, key) == 0) {
             const QVariant id = insertData(record.table->name, record.fields);
             if (!identity.isEmpty())
                 around[identity] = id;
@@ -131,30 +131,70 @@ int write(Record &record, QHash<QString, QVariant> around)
         ++rows;
     }
     for (Record &child : record.children)
-        rows += write(child, around);
+        rows += write(child, around, onlyNew);
     return rows;
 }
 
 }
 
-int writeRecords(const QString &text)
+bool Record::has(const QString &column) const
+{
+    return std::any_of(fields.begin(), fields.end(), [&](const auto &field) { return field.first == column; });
+}
+
+QVariant Record::value(const QString &column) const
+{
+    for (const auto &[name, value] : fields)
+        if (name == column)
+            return value;
+    return {};
+}
+
+void Record::set(const QString &column, const QVariant &value)
+{
+    fields.removeIf([&](const auto &field) { return field.first == column; });
+    fields << qMakePair(column, value);
+}
+
+std::vector<Record> readRecords(const QString &text)
 {
     Parser parser {text.split('\n')};
     Record all;
     parser.read(-1, all);
+    return std::move(all.children);
+}
+
+int insertRecord(Record record)
+{
     Transaction t;
-    const int rows = write(all, {});
+    const int rows = write(record, {}, true);
     t.commit();
     return rows;
 }
 
-int writeRecordsFile(const QString &path)
+int writeRecords(const QString &text)
+{
+    Transaction t;
+    int rows = 0;
+    for (Record &record : readRecords(text))
+        rows += write(record, {});
+    t.commit();
+    return rows;
+}
+
+QString recordsText(const QString &path)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
+    if (!file.open(QIODevice::ReadOnly))
         throw Error(QStringLiteral("%1 can't be read.").arg(path));
+    return QString::fromUtf8(file.readAll());
+}
+
+int writeRecordsFile(const QString &path)
+{
+    const QString text = recordsText(path);
     try {
-        return writeRecords(QString::fromUtf8(file.readAll()));
+        return writeRecords(text);
     } catch (const Error &error) {
         throw Error(path + ": " + error.text());
     }

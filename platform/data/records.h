@@ -1,7 +1,7 @@
 // Rows written by hand: sample messages and test data in a form that a person can read and edit.
 #pragma once
 
-#include <QString>
+#include "platform/data/routines.h"
 
 // A line with one word begins a row of that table; the lines below it, further in, are its columns and the rows that
 // belong to it:
@@ -17,3 +17,19 @@
 // A row whose key is there already is changed. Everything is written in one transaction. Returns the number of rows.
 int writeRecords(const QString &text);
 int writeRecordsFile(const QString &path); // in UTF-8; an Error names the file
+
+// The same in two steps, for those who look at the rows before they write them.
+struct Record
+{
+    const Table *table = nullptr;
+    Fields fields;
+    std::vector<Record> children;
+
+    bool has(const QString &column) const;
+    QVariant value(const QString &column) const;
+    void set(const QString &column, const QVariant &value);
+};
+std::vector<Record> readRecords(const QString &text);
+QString recordsText(const QString &path); // of a file in UTF-8
+// Changes nothing that is there: such a row stays, with all below it, and running numbers go on from the highest.
+int insertRecord(Record record);

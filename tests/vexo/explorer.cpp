@@ -315,15 +315,14 @@ TEST_F(ExplorerTest, ANoticeAndItsVoucherStayTogether)
     const auto deleted = [] { return countRows("M_DN", {{"DELETED", 1}}) * 10 + countRows("M_RV", {{"DELETED", 1}}); };
     const MessageKey notice {"EMDN01", {"R", "1"}};
     EXPECT_TRUE(DelMsgFromMsgFolder(notice));
-    EXPECT_EQ(deleted(), 11);
+    EXPECT_EQ(deleted(), 12);
     EXPECT_EQ(countRows("MSG_LOG"), 1);
     RestoreMsgFromTrashBox(selectRow("MSG_LOG", {}).toInt("UR"));
     EXPECT_EQ(deleted(), 0);
     EXPECT_TRUE(DelMsgFromMsgFolder(notice));
     PhyDel_Msg({selectRow("MSG_LOG", {}).value("UR")});
     EXPECT_EQ(countRows("M_DN"), 0);
-    EXPECT_EQ(countRows("M_RV"), 1);
-    EXPECT_EQ(countRows("M_RVEQPT"), 1); // the other voucher's too
+    EXPECT_EQ(countRows("M_RV") + countRows("M_RVEQPT"), 0);
     EXPECT_EQ(countRows("MSG_LOG"), 0);
 }
 

@@ -367,7 +367,7 @@ bool TfrmOpenVexoMsg::confirmDelete(const QList<MessageKey> &messages) const
 {
     const int count = int(messages.size());
     QString question = texts("MSG_CONFIRM_DEL", count);
-    if (std::any_of(messages.begin(), messages.end(), [](const MessageKey &one) { return partnerOf(one).has_value(); }))
+    if (std::any_of(messages.begin(), messages.end(), [](const MessageKey &one) { return !partnersOf(one).isEmpty(); }))
         question = messageType() == "EMRV01" ? texts("MSG_DEL_RV1", count) + "\n" + texts("MSG_DEL_RV2")
                                              : texts("MSG_DEL_DN1", count) + "\n" + texts("MSG_DEL_DN2");
     return MessageDlgC(question, mtConfirmation, mbYesNo) == mrYes;
@@ -386,11 +386,14 @@ void TfrmOpenVexoMsg::deleteSelected()
     Rights rights;
     QStringList refused;
     TMsgDlgType box = mtInformation;
+    QList<MessageKey> gone; // with those before them
     int failures = 0; // in a row: one message may be at fault, but after two the others would fare no better
     for (const MessageKey &message : messages) {
         progress.setValue(progress.value() + 1);
         if (progress.wasCanceled() || failures == 2)
             break;
+        if (gone.contains(message))
+            continue;
         const QString name = messageName(message.type, selectRow(type.table, message.where()));
         // Another workstation that deletes the same messages is either done with this one or has yet to look at it.
         const Lock lock = Lock::take(message.type.left(4) + "_DEL_" + message.text());
@@ -398,6 +401,7 @@ void TfrmOpenVexoMsg::deleteSelected()
             refused << texts(reason->key, name);
             box = reason->box;
         } else if (lock) {
+            gone << partnersOf(message);
             failures = DelMsgFromMsgFolder(message) ? 0 : failures + 1;
         } else {
             refused << texts("MSG_CANT_DEL", name);

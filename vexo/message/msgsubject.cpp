@@ -170,13 +170,17 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
     return {subject, details.join('\n')};
 }
 
-std::optional<MessageKey> partnerOf(const MessageKey &message)
+QList<MessageKey> partnersOf(const MessageKey &message)
 {
-    const MessageKey partner {messageType(message.type).partner, message.values};
-    if (partner.type.isEmpty())
-        return {};
-    const QVariant reference = selectRow(messageType(message.type).table, message.where()).value("DN_REFNO");
-    if (countRows(messageType(partner.type).table, partner.where().is("DN_REFNO", reference)) == 0)
-        return {};
-    return partner;
+    QList<MessageKey> partners;
+    const MessageType &type = messageType(message.type);
+    if (!*type.partner)
+        return partners;
+    const Row header = selectRow(type.table, message.where());
+    for (const char *one : {"EMDN01", "EMRV01"})
+        for (const Row row : selectRows(messageType(one).table,
+                 {{"RID", header.value("RID")}, {"DN_REFNO", header.value("DN_REFNO")}}, "RECEIVEDDT DESC, ICR DESC"))
+            partners << MessageKey::of(one, row);
+    partners.removeAll(message);
+    return partners;
 }

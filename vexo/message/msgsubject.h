@@ -3,8 +3,6 @@
 
 #include "vexo_comm/vexo_common.h"
 
-#include <optional>
-
 // "Cargo Manifest (UMR : 5M07CLZI10001A)", or the long form of the messages that have no reference of their own.
 QString messageName(const QString &messageType, const Row &header, bool sysLang = false);
 QString listTitle(const QString &messageType);
@@ -16,5 +14,6 @@ struct MessageSubject
 };
 MessageSubject subjectOf(const QString &messageType, const Row &header);
 
-// The release voucher that came with a detention notice, and the other way round: they are moved together.
-std::optional<MessageKey> partnerOf(const MessageKey &message);
+// The detention notice and the release vouchers of one reference, without the message itself, the newest voucher first. They
+// are deleted and restored together.
+QList<MessageKey> partnersOf(const MessageKey &message);

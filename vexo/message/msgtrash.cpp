@@ -82,13 +82,10 @@ void fileInTrash(const MessageKey &message, const Row &row, bool withPartner)
     aVexo_common->InsertMsgFldr(UR, message.type, {{"DEL_USERNAME", aVexo_common->GetUsrID()}, {"DEL_DATETIME", CurrentDT()}});
 }
 
-// The message and, if it has one, the notice or voucher that shares its entry.
+// The message and the notice or vouchers that share its entry.
 QList<MessageKey> together(const MessageKey &message)
 {
-    QList<MessageKey> messages {message};
-    if (const auto partner = partnerOf(message))
-        messages << *partner;
-    return messages;
+    return QList<MessageKey> {message} + partnersOf(message);
 }
 
 // Deletes the messages behind these entries of the trash. One transaction for all: a hundred cost little more than one.

@@ -87,7 +87,10 @@ MessageKey store(const NewMessageType &kind, const Row &company, const Fields &c
         {"CREATEDDT", now}, {"MODIFIEDDT", now}, {"CREATEDUID", user}, {"MODIFIEDUID", user}};
     const Table &table = Catalogue::instance().table(type.table);
     fields.removeIf([&](const auto &field) { return !table.has(field.first); });
-    fields += kind.defaults(company, settingsOf(company.text("SID"))) + choices;
+    fields += kind.defaults(company, settingsOf(company.text("SID")));
+    for (const auto &choice : choices) // each in place of its default
+        fields.removeIf([&](const auto &field) { return field.first == choice.first; });
+    fields += choices;
     if (QLatin1String(type.key) == QLatin1String("UMR"))
         fields << qMakePair(QString("UMR"), QVariant(takeReference(company)));
 

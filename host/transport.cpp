@@ -1,0 +1,318 @@
+#include "host/transport.h"
+#include "commkit/locks.h"
+#include "platform/data/records.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr int generalStatus = 0xFF;
+
+// Users and other programs change the status too, so its bits are changed where they are.
+void changeStatus(const char *table, int on, int off, const Where &where)
+{
+    Connection::instance().run(
+        QStringLiteral("UPDATE %1 SET STATUS = (STATUS & ~%2) | %3").arg(table).arg(off).arg(on) + where.clause(),
+        where.values());
+}
+
+// "Acknowledged" would hide what the customs service wants now.
+void changeManifest(int on, int off, const Where &manifest)
+{
+    const int acknowledged = SetGenStatus(gsACK, SetGenStatus(gsPrepared, 0));
+    changeStatus(
+        "M_CM", 0, generalStatus, Where(manifest).raw(QStringLiteral("(STATUS & %1) = %2").arg(generalStatus).arg(acknowledged)));
+    changeStatus("M_CM", on, off, manifest);
+}
+
+// ---------------------------------------------------------------- what a message answers
+
+// Marks what customs asked as answered, or takes that back.
+void markAnswered(const MessageType &asked, const QString &reference, const Row &reply, bool answered)
+{
+    const Where question = Where().is(asked.party, reply.value("SID")).is(asked.reference, reference);
+    changeStatus(asked.table, answered ? esReplied : 0, answered ? 0 : esReplied, question);
+    if (QLatin1String(asked.code) != QLatin1String("EMQU01"))
+        return;
+    const QVariant editor = reply.value(reply.isNull("MODIFIEDUID") ? "CREATEDUID" : "MODIFIEDUID");
+    updateData("M_GQUERY", {{"RESP_UID", answered ? editor : QVariant()}}, question);
+    const QVariant umr = selectRow("M_GQUERY", question).value("UMR");
+    const bool open = countRows("M_GQUERY",
+        Where {{"RID", reply.value("SID")}, {"UMR", umr}, {"DELETED", 0}}.raw(
+            QStringLiteral("(STATUS & %1) = 0").arg(esReplied)));
+    changeStatus("M_CM", (answered ? esReplied : 0) | (open ? esQueried : 0), (answered ? 0 : esReplied) | (open ? 0 : esQueried),
+        {{"UMR", umr}, {"SID", reply.value("SID")}});
+}
+
+// What an acknowledged version has answered before stays answered, whatever becomes of a later one.
+void markReferences(const char *table, const MessageKey &message, const Row &header, bool answered)
+{
+    const Where own = Where().is(messageType(message.type).key, message.values.first());
+    for (const Row reference : selectRows(table, own)) {
+        const MessageType *asked = answeredType(reference.text("RESPONSE_IND"));
+        const Where before = Where(own).is("REF_NO", reference.value("REF_NO"));
+        if (asked && (answered || countRows(QString(table) + "_HISTORY", before) == 0))
+            markAnswered(*asked, reference.text("REF_NO"), header, answered);
+    }
+}
+
+void markAnswers(const MessageKey &message, const Row &header, bool answered)
+{
+    if (message.type == "EMCM01" || message.type == "EMMT01") {
+        markReferences(message.type == "EMCM01" ? "M_REF" : "DELTA_REF", message, header, answered);
+    } else if (message.type == "EMQR01") {
+        updateData("M_QRDTL", {{"SUBMITTED", answered}}, message.where()); // what was submitted isn't sent again
+        if (const MessageType *asked = answeredType(header.text("RESPONSE_IND")))
+            markAnswered(*asked, header.text("REF_NO"), header, answered);
+    } else if (message.type == "EMDR01") {
+        const QVariant sent = answered ? CurrentDT().toString("yyyy/MM/dd HH:mm") : QVariant();
+        const Where notice {{"RID", header.value("SID")}, {"DN_REFNO", header.value("REF_NO")}};
+        updateData("M_DN", {{"ACKSENT", sent}}, notice);
+        if (!header.text("RV_SERIAL").isEmpty())
+            updateData("M_RV", {{"ACKSENT", sent}}, Where(notice).is("SERIAL_NO", header.value("RV_SERIAL")));
+    }
+}
+
+// ---------------------------------------------------------------- sending
+
+QByteArray contentOf(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        throw Error(QStringLiteral("%1 can't be read: %2").arg(path, file.errorString()));
+    return file.readAll();
+}
+
+// Gives the copy its name at last. One from an interrupted run may be there already; another message's is left alone,
+// since names come back after a year.
+void release(const QString &copy, const QString &target)
+{
+    if (QFile::rename(copy, target))
+        return;
+    if (!QFile::exists(target) || contentOf(target) != contentOf(copy))
+        throw Error(QStringLiteral("%1 can't be written, or is another message.").arg(target));
+    QFile::remove(copy);
+}
+
+void send(const Row &entry, const QDir &folder)
+{
+    const MessageKey message = MessageKey::ofLog(entry);
+    const char *table = messageType(message.type).table;
+    const QString name = QFileInfo(entry.text("FILENAME")).fileName(), original = WorkPath + name; // the signer's path is his own
+    const QString copy = folder.filePath("." + name);
+    if (const QString reason = saveFile(copy, contentOf(original)); !reason.isEmpty())
+        throw Error(QStringLiteral("%1 can't be written: %2").arg(copy, reason));
+
+    Transaction transaction;
+    transaction.afterRollback([copy] { QFile::remove(copy); });
+    const Row header = selectRow(table, message.where());
+    const int status = header.toInt("STATUS");
+    int sent = status & ~generalStatus;
+    for (const TGenStatus step : {gsPrepared, gsCompleted, gsSigned, gsSent})
+        sent = SetGenStatus(step, sent);
+    if (updateData("MSG_FLDR", {{"FLDR_CODE", "SENTBOX"}}, {{"UR", entry.value("UR")}, {"FLDR_CODE", "OUTBOX"}}) != 1
+        || updateData(table, {{"STATUS", sent}}, message.where().is("STATUS", status)) != 1)
+        throw Error("It is being changed. The next run sends it, should it still be in the outbox.");
+    updateData("MSG_LOG", {{"TXMISSIONDT", CurrentDT()}}, {{"UR", entry.value("UR")}});
+    markAnswers(message, header, true);
+    release(copy, folder.filePath(name));
+    transaction.afterCommit([original] { QFile::remove(original); });
+    transaction.commit();
+}
+
+// ---------------------------------------------------------------- receiving
+
+struct Answer
+{
+    const char *code, *words;
+    TGenStatus status;
+    bool validated; // the user need not look at the message before he sends it again
+};
+constexpr Answer answers[] {
+    {"ACK", "acknowledged", gsACK, false},
+    {"SE", "refused: syntax error", gsSE, true},
+    {"AE", "refused: application error", gsAE, false},
+    {"UD", "not delivered", gsUndelivered, true},
+};
+
+const Answer &answerOf(const QString &code)
+{
+    for (const Answer &answer : answers)
+        if (code == QLatin1String(answer.code))
+            return answer;
+    throw Error(QStringLiteral("RESPONSE_TYPE is '%1', not ACK, SE, AE or UD.").arg(code));
+}
+
+// Has the message been signed again since? Then the answer speaks of what is history.
+bool isLatest(const MessageKey &message, const Row &entry)
+{
+    return countRows("MSG_LOG", message.inLog().compare("UR", ">", entry.value("UR")).isNot("ICR", "")) == 0;
+}
+
+void refuse(const MessageKey &message, const Row &header, const Answer &answer)
+{
+    int status = SetGenStatus(gsPrepared, header.toInt("STATUS") & ~generalStatus);
+    if (answer.validated)
+        status = SetGenStatus(gsCompleted, status);
+    updateData(messageType(message.type).table, {{"STATUS", SetGenStatus(answer.status, status)}}, message.where());
+    markAnswers(message, header, false);
+}
+
+// An acknowledgement is kept in any case: it can be printed.
+void keepAcknowledgement(const Record &record, const Row &entry, const Row &header, const QDateTime &when)
+{
+    for (Record receipt : record.children) {
+        if (receipt.table->name != "M_ACK")
+            throw Error(QStringLiteral("%1 is no part of an answer.").arg(receipt.table->name));
+        receipt.set("RID", entry.value("SID"));
+        if (!receipt.has("ICR"))
+            receipt.set("ICR", entry.value("ICR"));
+        receipt.set("UMR", entry.value("UXR"));
+        if (header.has("VERSION"))
+            receipt.set("VERSION", header.value("VERSION"));
+        if (!receipt.has("ACK_DATE"))
+            receipt.set("ACK_DATE", when);
+        insertRecord(receipt);
+    }
+}
+
+QString takeAnswer(const Record &record)
+{
+    const Answer &answer = answerOf(record.value("RESPONSE_TYPE").toString());
+    const QString reference = record.value("ICR").toString();
+    const Where interchange {{"SID", record.value("SID")}, {"ICR", reference}};
+    const Row entry = selectRow("MSG_LOG", interchange);
+    if (reference.isEmpty() || !entry.exists())
+        throw Error(QStringLiteral("%1 sent no interchange '%2'.").arg(record.value("SID").toString(), reference));
+    const QDateTime when = record.has("RESPONSE_DATE") ? record.value("RESPONSE_DATE").toDateTime() : CurrentDT();
+    if (updateData(
+            "MSG_LOG", {{"RESPONSE_TYPE", answer.code}, {"RESPONSE_DATE", when}}, Where(interchange).is("RESPONSE_TYPE", ""))
+        == 0)
+        return "answered before";
+
+    const MessageKey message = MessageKey::ofLog(entry);
+    const Row header = selectRow(messageType(message.type).table, message.where());
+    keepAcknowledgement(record, entry, header, when);
+    const QString outcome = QStringLiteral("%1 %2 %3").arg(message.type, message.text(), answer.words);
+    if (!IsGeneralStatus(gsSent, header.toInt("STATUS")) || !isLatest(message, entry))
+        return outcome + ", too late to change the message";
+    if (answer.status == gsACK)
+        TVexo_common::recordTransmission(message);
+    else
+        refuse(message, header, answer);
+    return outcome;
+}
+
+bool isReleased(const Where &manifest)
+{
+    return countRows("M_DN",
+               Where(manifest).raw("NOT EXISTS (SELECT 1 FROM M_RV WHERE M_RV.RID = M_DN.RID AND M_RV.DN_REFNO = M_DN.DN_REFNO "
+                                   "AND M_RV.RELEASE_TYPE = 'T')"))
+        == 0;
+}
+
+// What the message means for the manifest that it names.
+void markManifest(const MessageType &type, const Row &header)
+{
+    const QString code = type.code;
+    if (code == "EMMD01" || code == "EMOA01" || header.text("UMR").isEmpty())
+        return;
+    const Where named {{"UMR", header.value("UMR")}}, manifest = Where(named).is("SID", header.value("RID"));
+    if (code == "EMQU01")
+        changeManifest(esQueried, esReplied, manifest);
+    else if (code == "EMDN01")
+        changeManifest(esDetained, esReleased | esReplied, manifest);
+    else
+        changeManifest(
+            esReleased, esReplied | (isReleased(Where(named).is("RID", header.value("RID"))) ? esDetained : 0), manifest);
+}
+
+void requireFamily(const Record &record, const QString &family)
+{
+    for (const Record &child : record.children) {
+        if (child.table->family != family)
+            throw Error(QStringLiteral("%1 is no part of that message.").arg(child.table->name));
+        requireFamily(child, family);
+    }
+}
+
+QString takeMessage(const MessageType &type, Record record)
+{
+    requireFamily(record, type.family);
+    for (const char *column : {"RID", "ICR", type.reference})
+        if (isBlank(record.value(column).toString()))
+            throw Error(QStringLiteral("It has no %1.").arg(column));
+    for (const char *ours : {"ACKSENT", "RESP_UID"})
+        record.fields.removeIf([&](const auto &field) { return field.first == QLatin1String(ours); });
+    record.set("STATUS", 0);
+    record.set("DELETED", false);
+    if (!record.has("RECEIVEDDT"))
+        record.set("RECEIVEDDT", CurrentDT());
+
+    if (insertRecord(record) == 0)
+        return "received before";
+    const MessageKey message {type.code, {record.value("RID"), record.value("ICR")}};
+    const Row header = selectRow(type.table, message.where());
+    insertData("MSG_LOG",
+        {{"SID", "GOVERNMENT"}, {"RID", header.value("RID")}, {"SRVC_ID", "VEXO"}, {"MSG_ID", type.code},
+            {"ICR", header.value("ICR")}, {"REF_NO", header.value(type.logReference)},
+            {"UXR", *type.logUxr ? header.value(type.logUxr) : QVariant()}});
+    markManifest(type, header);
+    return QStringLiteral("%1 %2 received").arg(type.code, header.text(type.reference));
+}
+
+QString take(const Record &record)
+{
+    if (record.table->name == "MSG_LOG")
+        return takeAnswer(record);
+    for (const MessageType &type : messageTypes())
+        if (!type.outgoing && record.table->name == QLatin1String(type.table))
+            return takeMessage(type, record);
+    throw Error(QStringLiteral("%1 is no received message.").arg(record.table->name));
+}
+
+// Each message by itself: what is wrong with one doesn't hold up the others.
+template <typename Items, typename Name, typename Work>
+bool forEach(const Items &items, const Report &report, Name name, Work work)
+{
+    const Lock lock = Lock::take("TRANSPORT");
+    if (!lock)
+        throw Error("Another program is sending or receiving.");
+    bool all = true;
+    for (const auto &item : items)
+        try {
+            report(name(item) + ": " + work(item));
+        } catch (const Outage &) {
+            throw; // the others would fare no better
+        } catch (const Error &error) {
+            report(name(item) + ": " + error.text());
+            all = false;
+        }
+    return all;
+}
+
+}
+
+bool sendOutbox(const QString &folder, const Report &report)
+{
+    if (!QDir(folder).exists())
+        throw Error(QStringLiteral("There is no folder %1.").arg(folder));
+    const Rows waiting = selectRows("MSG_LOG", Where().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = 'OUTBOX')"), "UR");
+    const auto name = [](const Row &entry) { return entry.text("MSG_ID") + " " + MessageKey::ofLog(entry).text(); };
+    return forEach(waiting, report, name, [&](const Row &entry) {
+        send(entry, QDir(folder));
+        return QString("sent");
+    });
+}
+
+bool receiveFile(const QString &path, const Report &report)
+{
+    const auto name = [](const Record &record) { return record.table->name + " " + record.value("ICR").toString(); };
+    return forEach(readRecords(recordsText(path)), report, name, [](const Record &record) {
+        Transaction transaction;
+        const QString outcome = take(record);
+        transaction.commit();
+        return outcome;
+    });
+}

@@ -1,0 +1,188 @@
+#include "host/transport.h"
+#include "commkit/common.h"
+#include "platform/data/records.h"
+#include "tests/support/database.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr int sent = 15, acknowledged = 193;
+
+class Transport : public DatabaseTest
+{
+protected:
+    Transport()
+    {
+        QDir().mkpath(WorkPath);
+        QDir().mkpath(out);
+    }
+
+    // A message in the outbox, as signing leaves it.
+    void file(const char *type, const QString &key, const char *icr, const QString &umr = {})
+    {
+        const QString name = QString(icr) + ".MSG";
+        EXPECT_EQ(saveFile(WorkPath + name, icr), "");
+        const int UR = insertData("MSG_LOG",
+            {{"SID", "S1"}, {"MSG_ID", type}, {"REF_NO", key}, {"UXR", umr}, {"ICR", icr}, {"FILENAME", "/elsewhere/" + name}})
+                           .toInt();
+        insertData("MSG_FLDR", {{"UR", UR}, {"FLDR_CODE", "OUTBOX"}});
+    }
+    bool send() { return sendOutbox(out, report); }
+    bool receive(const QString &text)
+    {
+        lines.clear();
+        const QString path = folder.filePath("received.txt");
+        EXPECT_EQ(saveFile(path, text.toUtf8()), "");
+        return receiveFile(path, report);
+    }
+    static QString answer(const char *icr, const char *type)
+    {
+        return QStringLiteral("MSG_LOG\n SID S1\n ICR %1\n RESPONSE_TYPE %2\n M_ACK\n  ICR G%1\n").arg(icr, type);
+    }
+    static int status(const char *table, const Where &where = {}) { return selectRow(table, where).toInt("STATUS"); }
+
+    QString out = folder.filePath("out");
+    QStringList lines;
+    Report report = [this](const QString &line) { lines << line; };
+};
+
+}
+
+TEST_F(Transport, AManifestGoesOutAndComesBackOpenForAnAmendment)
+{
+    insertData(
+        "M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATEMENT", "1"}, {"MSG_FUNC", "9"}, {"STATUS", 7}, {"CR_SIGN_NAME", "Ann"}});
+    insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}, {"AMEND", true}});
+    file("EMCM01", "V1", "I1", "A1");
+    EXPECT_TRUE(send());
+    EXPECT_EQ(status("M_CM"), sent);
+    EXPECT_TRUE(QFile::exists(out + "/I1.MSG"));
+    EXPECT_FALSE(QFile::exists(WorkPath + "I1.MSG"));
+    EXPECT_EQ(countRows("MSG_FLDR", {{"FLDR_CODE", "SENTBOX"}}), 1);
+    lines.clear();
+    EXPECT_TRUE(send());
+    EXPECT_EQ(lines, QStringList());
+
+    // Interrupted at its last step, an answer counts when it is taken in again, and only then.
+    refuse("INSERT", "M_MASTER_HISTORY");
+    EXPECT_FALSE(receive(answer("I1", "ACK")));
+    EXPECT_EQ(status("M_CM"), sent);
+    allow("M_MASTER_HISTORY");
+    EXPECT_TRUE(receive(answer("I1", "ACK") + answer("I1", "ACK")));
+    const Row now = selectRow("M_CM", {});
+    EXPECT_EQ(now.toInt("VERSION"), 2);
+    EXPECT_EQ(now.toInt("STATUS"), acknowledged);
+    EXPECT_EQ(now.text("MSG_FUNC"), "4");
+    EXPECT_TRUE(now.isNull("CR_SIGN_NAME"));
+    EXPECT_FALSE(selectRow("M_MASTER", {}).toBool("AMEND"));
+    EXPECT_EQ(selectRow("M_CM_HISTORY", {{"VERSION", 1}}).text("MSG_FUNC"), "9");
+    EXPECT_EQ(selectRow("M_ACK", {}).toInt("VERSION"), 1);
+}
+
+TEST_F(Transport, NothingIsSentOverAnotherMessageOrTwice)
+{
+    for (const char *umr : {"A1", "A2", "A3"}) {
+        insertData("M_CM", {{"UMR", umr}, {"SID", "S1"}, {"STATUS", 7}});
+        file("EMCM01", "V1", umr, umr);
+    }
+    EXPECT_EQ(saveFile(out + "/A1.MSG", "last year's"), "");
+    EXPECT_EQ(saveFile(out + "/A2.MSG", "A2"), ""); // a run was killed behind this copy
+    EXPECT_TRUE(QFile::remove(WorkPath + "A3.MSG"));
+    EXPECT_FALSE(send());
+    EXPECT_EQ(lines.size(), 3);
+    EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), 7);
+    EXPECT_EQ(status("M_CM", {{"UMR", "A2"}}), sent);
+    EXPECT_EQ(status("M_CM", {{"UMR", "A3"}}), 7);
+    EXPECT_EQ(QDir(out).entryList(QDir::Files | QDir::Hidden), QStringList({"A1.MSG", "A2.MSG"}));
+}
+
+TEST_F(Transport, AQueryStaysOpenUntilItsAnswerIsSent)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", acknowledged}});
+    const QString query = "M_GQUERY\n RID S1\n ICR G1\n QUERY_REF_NO Q1\n UMR A1\n STATUS 4096\n M_GQRMKS\n  QUERY_ITEMNO 1\n";
+    EXPECT_TRUE(receive(query));
+    EXPECT_EQ(status("M_CM"), esQueried);
+    EXPECT_EQ(status("M_GQUERY"), 0);
+    EXPECT_EQ(selectRow("MSG_LOG", {{"MSG_ID", "EMQU01"}}).text("UXR"), "A1");
+
+    insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 7}, {"CREATEDUID", "ANN"}});
+    insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"QUERY_ITEMNO", 1}});
+    file("EMQR01", "Q1", "I1");
+    EXPECT_TRUE(send());
+    EXPECT_EQ(status("M_GQUERY"), esReplied);
+    EXPECT_EQ(selectRow("M_GQUERY", {}).text("RESP_UID"), "ANN");
+    EXPECT_EQ(status("M_CM"), esReplied);
+    EXPECT_TRUE(selectRow("M_QRDTL", {}).toBool("SUBMITTED"));
+    EXPECT_TRUE(receive(query)); // once more
+    EXPECT_EQ(status("M_GQUERY"), esReplied);
+
+    EXPECT_TRUE(receive(answer("I1", "SE")));
+    EXPECT_EQ(status("M_QR"), 67);
+    EXPECT_EQ(status("M_GQUERY"), 0);
+    EXPECT_EQ(status("M_CM"), esQueried);
+    EXPECT_FALSE(selectRow("M_QRDTL", {}).toBool("SUBMITTED"));
+}
+
+TEST_F(Transport, CargoIsReleasedWhenEachOfItsNoticesIs)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", acknowledged}});
+    const auto notice = [](const char *number) {
+        return QStringLiteral("M_DN\n RID S1\n ICR %1\n DN_REFNO %1\n UMR A1\n M_DNDTL\n  SERIALNO 1\n").arg(number);
+    };
+    const auto voucher = [](const char *number, const char *icr, const char *type) {
+        return QStringLiteral("M_RV\n RID S1\n ICR %2\n DN_REFNO %1\n SERIAL_NO %2\n UMR A1\n RELEASE_TYPE %3\n M_RVEQPT\n"
+                              "  CONTAINER_NO %2\n")
+            .arg(number, icr, type);
+    };
+    EXPECT_TRUE(receive(notice("D1") + notice("D2")));
+    EXPECT_EQ(status("M_CM"), esDetained);
+    EXPECT_TRUE(receive(voucher("D1", "R1", "P") + voucher("D2", "R2", "T")));
+    EXPECT_EQ(status("M_CM"), esDetained | esReleased);
+    EXPECT_TRUE(receive(voucher("D1", "R3", "T")));
+    EXPECT_EQ(status("M_CM"), esReleased);
+    EXPECT_EQ(countRows("M_RVEQPT", {{"DN_REFNO", "D1"}}), 2);
+
+    insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"SID", "S1"}, {"RV_SERIAL", "R3"}, {"STATUS", 7}});
+    file("EMDR01", "D1", "I1");
+    EXPECT_TRUE(send());
+    EXPECT_EQ(countRows("M_DN", Where().isNot("ACKSENT", "")), 1);
+    EXPECT_EQ(countRows("M_RV", Where().isNot("ACKSENT", "")), 1);
+}
+
+TEST_F(Transport, EmptyContainersMoveOnWithTheirBills)
+{
+    insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S1"}, {"VERSION", 2}, {"STATUS", 7}});
+    const QVariant id = selectRow("DELTA_CM", {}).value("ID");
+    insertRows("DELTA_MASTER", {"ID", "MASTER_ID", "AMEND_IND"}, {{id, 1, "I"}, {id, 2, "D"}, {id, 3, "A"}});
+    insertRows("DELTA_CNSGNT", {"ID", "MASTER_ID", "CON_ID"}, {{id, 1, 1}, {id, 2, 1}});
+    insertRows("DELTA_TREE", {"ID", "L0", "L1"}, {{id, 2, 1}, {id, 2, 2}});
+    file("EMMT01", id.toString(), "I1");
+    EXPECT_TRUE(send());
+    EXPECT_TRUE(receive(answer("I1", "ACK")));
+    EXPECT_EQ(selectRow("DELTA_CM", {}).toInt("VERSION"), 3);
+    EXPECT_EQ(status("DELTA_CM"), acknowledged);
+    EXPECT_EQ(countRows("DELTA_MASTER", {{"AMEND_IND", "A"}}), 2);
+    for (const char *table : {"DELTA_MASTER", "DELTA_CNSGNT"})
+        EXPECT_EQ(countRows(table, {{"MASTER_ID", 2}}), 0) << table;
+    EXPECT_EQ(countRows("DELTA_TREE"), 1);
+    EXPECT_EQ(countRows("DELTA_MASTER_HISTORY"), 3);
+}
+
+// What a file says of itself is not believed: it holds received messages, or nothing.
+TEST_F(Transport, AFileWritesReceivedMessagesAlone)
+{
+    insertData("USR", {{"UID", "ANN"}, {"PWD", "secret"}});
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"VERSION", 0}, {"STATUS", sent}});
+    insertData("MSG_LOG", {{"SID", "S1"}, {"MSG_ID", "EMCM01"}, {"UXR", "A1"}, {"ICR", "I1"}});
+    for (const QString &text :
+        {QString("USR\n UID ANN\n PWD x\n"), QString("M_MD\n RID S1\n ICR G1\n DEMAND_NO D1\n USR\n  UID BOB\n"),
+            QString("M_MD\n RID S1\n ICR G1\n"), QString("MSG_LOG\n SID S1\n ICR I1\n RESPONSE_TYPE ACK\n USR\n  UID BOB\n"),
+            answer("I2", "ACK"), answer("I1", "YES"), answer("I1", "ACK")}) // without a version there is nothing to keep
+        EXPECT_FALSE(receive(text)) << text.toStdString();
+    EXPECT_EQ(selectRow("USR", {}).text("PWD"), "secret");
+    EXPECT_EQ(countRows("USR") + countRows("M_CM"), 2);
+    EXPECT_EQ(countRows("M_MD") + countRows("M_ACK"), 0);
+    EXPECT_TRUE(selectRow("MSG_LOG", {}).isNull("RESPONSE_TYPE"));
+}

@@ -239,7 +239,7 @@ void requireFamily(const Record &record, const QString &family)
 
 QString takeMessage(const MessageType &type, Record record)
 {
-    requireFamily(record, type.family);
+    requireFamily(record, record.table->family);
     for (const char *column : {"RID", "ICR", type.reference})
         if (isBlank(record.value(column).toString()))
             throw Error(QStringLiteral("It has no %1.").arg(column));

@@ -473,7 +473,7 @@ void openEmptyContainers(const Row &header, int next)
         deleted << bill.value("MASTER_ID");
     if (deleted.isEmpty())
         return;
-    for (const Table *table : Catalogue::instance().family("delta"))
+    for (const Table *table : Catalogue::instance().family("DELTA_CM"))
         if (table->has("MASTER_ID"))
             deleteData(table->name, Where {{"ID", id}}.in("MASTER_ID", deleted));
     deleteData("DELTA_TREE", Where {{"ID", id}, {"L0", Master}}.in("L1", deleted));

@@ -104,9 +104,10 @@ void Binding::load()
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     const bool date = m_spec.kind == FieldKind::Date;
     m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
-    show(!open     ? QString()
-            : date ? m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd")
-                   : padded(m_data->text(m_spec.column), m_spec.picture));
+    show(!open             ? QString()
+            : m_spec.words ? m_spec.words(*m_data, m_spec.column)
+            : date         ? m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd")
+                           : padded(m_data->text(m_spec.column), m_spec.picture));
     applyReadOnly();
 }
 
@@ -354,7 +355,7 @@ void Binding::setReadOnly(bool readOnly)
 void Binding::applyReadOnly()
 {
     const bool noRow = !isFree() && (!m_data || !m_data->isActive() || m_data->recNo() < 0);
-    const bool fixed = m_readOnly || m_spec.kind == FieldKind::Text || noRow;
+    const bool fixed = m_readOnly || isShownOnly() || noRow;
     if (m_shownFixed == fixed)
         return;
     m_shownFixed = fixed;
@@ -367,13 +368,25 @@ void Binding::applyReadOnly()
         m_control->setEnabled(!fixed);
     QPalette palette;
     if (fixed)
-        palette.setColor(QPalette::Base, palette.color(QPalette::Window));
+        palette.setColor(QPalette::Base, m_spec.kind == FieldKind::Text ? Qt::transparent : palette.color(QPalette::Window));
     if (!qobject_cast<QLabel *>(m_control))
         m_control->setPalette(palette);
 }
 
+// The text whole, where the control has no room for it.
+void Binding::showCutText(const QHelpEvent &event)
+{
+    const auto *edit = static_cast<QLineEdit *>(m_control);
+    const bool cut = edit->fontMetrics().horizontalAdvance(edit->text()) > edit->width() - 8;
+    QToolTip::showText(event.globalPos(), cut ? "<qt>" + edit->text().toHtmlEscaped() + "</qt>" : QString(), m_control);
+}
+
 bool Binding::eventFilter(QObject *object, QEvent *event)
 {
+    if (event->type() == QEvent::ToolTip && m_spec.kind == FieldKind::Text && m_control->toolTip().isEmpty()) {
+        showCutText(*static_cast<QHelpEvent *>(event));
+        return true;
+    }
     auto *box = qobject_cast<QComboBox *>(object);
     // Scrolling a page must not change the drop-downs that pass under the mouse.
     if (box && event->type() == QEvent::Wheel) {

@@ -12,6 +12,7 @@
 #include <optional>
 
 class QComboBox;
+class QHelpEvent;
 class QLineEdit;
 
 class Binding : public QObject
@@ -52,6 +53,8 @@ private:
     void show(const QString &text);
     void store(const QString &text);
     void applyReadOnly();
+    bool isShownOnly() const { return m_spec.kind == FieldKind::Text || m_spec.kind == FieldKind::Note; }
+    void showCutText(const QHelpEvent &event);
 
     bool isFree() const { return !*m_spec.column; }
 

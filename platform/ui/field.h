@@ -13,6 +13,8 @@
 #include <QList>
 #include <QString>
 
+class DataSet;
+
 enum class FieldKind {
     Group, // a box; the fields after it stand inside
     Edit,
@@ -23,6 +25,7 @@ enum class FieldKind {
     Date,
     Check,
     Text, // shown, never edited
+    Note, // the same with its line breaks
     Grid // rows of another dataset: see Form::grid
 };
 
@@ -43,6 +46,8 @@ struct FieldSpec
     const char *button = ""; // object name of a "..." button behind the control
     bool details = false; // the button shows more of the field, also where nothing can be changed
     int rows = 2; // height of a Memo or a Grid in lines
+    // What a Text shows in place of the stored value.
+    QString (*words)(const DataSet &row, const char *column) = nullptr;
     int wrap = 0; // a Memo shows lines of this many characters; the stored text has no line breaks
 };
 

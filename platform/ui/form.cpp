@@ -27,6 +27,7 @@ void redden(QWidget *widget, bool red)
 QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
 {
     switch (spec.kind) {
+    case FieldKind::Note:
     case FieldKind::Memo: {
         auto *memo = new QPlainTextEdit(parent);
         if (spec.wrap) // the lines shown are the field's own
@@ -120,6 +121,8 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     cell.mark->hide();
     head->addWidget(cell.mark);
     head->addStretch();
+
+    cell.label->setVisible(*spec.label || spec.kind != FieldKind::Note); // a note alone in its group needs no other title
 
     cell.control = makeControl(spec, cell.box);
     cell.control->setObjectName(name);

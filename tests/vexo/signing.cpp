@@ -1,10 +1,12 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/secrets.h"
 #include "host/security/issuekeys.h"
+#include "host/transport.h"
 #include "platform/data/records.h"
 #include "tests/support/database.h"
 #include "tests/support/edifact.h"
 #include "tests/support/openssl.h"
+#include "vexo/message/msgstate.h"
 #include "vexo/signing/build.h"
 #include "vexo/signing/outbox.h"
 #include "vexo/signing/signature.h"
@@ -230,11 +232,37 @@ TEST_F(SigningTest, StatusWordsFollowTheType)
     EXPECT_TRUE(selectRow("MSG_LOG", {{"MSG_ID", "EMDL01"}}).text("DETAILS").startsWith("UMR A1"));
 }
 
+// Out, back, changed and out again: the second version tells what is new in it, the first stays as it was.
+TEST_F(SigningTest, AnAcknowledgedManifestIsAmended)
+{
+    const MessageKey message = manifest("A1");
+    updateData("M_CM", {{"STATEMENT", "1"}, {"MSG_FUNC", "9"}, {"VERSION", 1}}, {});
+    insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 2}, {"MASTER_REF", "BL2"}});
+    const MessageAnswers answers;
+    sign({message});
+    const auto report = [](const QString &) {};
+    EXPECT_TRUE(sendOutbox(folder.path(), report));
+    EXPECT_TRUE(refusalToOpen(message).contains("on its way"));
+    const QString back = folder.filePath("back.txt"), icr = selectRow("MSG_LOG", {}).text("ICR");
+    EXPECT_EQ(saveFile(back, QStringLiteral("MSG_LOG\n SID DEMO001\n ICR %1\n RESPONSE_TYPE ACK\n").arg(icr).toUtf8()), "");
+    EXPECT_TRUE(receiveFile(back, report));
+    EXPECT_EQ(refusalToOpen(message), "");
+
+    updateData("M_MASTER", {{"MASTER_REF", "BL3"}, {"AMEND", true}}, {{"MASTER_ID", 2}});
+    updateData("M_CM", {{"STATUS", validated}}, {});
+    sign({message});
+    const QByteArray interchange = received(selectRows("MSG_LOG", {}, "UR DESC").first());
+    EXPECT_TRUE(interchange.contains("+A1:2+4'")) << interchange.toStdString();
+    EXPECT_EQ(interchange.count("FTX+CHG++Y'"), 1);
+    EXPECT_GT(interchange.indexOf("FTX+CHG++Y'"), interchange.indexOf("BL3"));
+    EXPECT_EQ(selectRow("M_MASTER_HISTORY", {{"VERSION", 1}, {"MASTER_ID", 2}}).text("MASTER_REF"), "BL2");
+}
+
 // The sample company has messages of all six types.
 TEST_F(SigningTest, EveryOutgoingMessageCanBeSigned)
 {
     const QDir samples(":/data/demo");
-    for (const QString &name : samples.entryList({"*.txt"}, QDir::Files, QDir::Name))
+    for (const QString &name : samples.entryList({"1*", "2*", "3*"}, QDir::Files, QDir::Name))
         writeRecords(contentOf(samples.filePath(name)));
     const QString company = "HARBOURLINE";
     issueDemoKeys(company, "Ann Lee", "secret");

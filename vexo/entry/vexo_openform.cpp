@@ -61,6 +61,12 @@ bool anySelected(const MessageType &, const QList<Row> &selected)
     return !selected.isEmpty();
 }
 
+template <bool replied>
+bool isReplied(const MessageType &, const QList<Row> &selected)
+{
+    return selected.size() == 1 && aVexo_common->IsVEXOStatus(esReplied, selected.first().toInt("STATUS")) == replied;
+}
+
 const ListCommand listCommands[] {
     {"mntmRcdNew", "new", [](auto &list) { list.newMessage(list.messageType()); }, {}, "",
         [](const MessageType &type, const QList<Row> &) { return newMessageType(type.code) && canOpen(type.code); }},
@@ -82,6 +88,10 @@ const ListCommand listCommands[] {
     {"mntmRcdDupCM", "duplicate", [](auto &list) { list.duplicateSelected(); }, {}, "CM",
         [](const MessageType &type, const QList<Row> &selected) { return ready(Act::Duplicate, type, selected); },
         "HINT_DUPLICATE_CM"},
+    {"mntmRcdReplied", "replied", [](auto &list) { list.markReplied(true); }, {}, "QU,MD,OA", isReplied<false>,
+        "HINT_REPLY_MARK"},
+    {"mntmRcdNotReplied", "undo", [](auto &list) { list.markReplied(false); }, {}, "QU,MD,OA", isReplied<true>,
+        "HINT_REPLY_MARK"},
     {"mntmRcdSelectAll", "", [](auto &list) { list.SelectAllRecord(); }, {}, "", nullptr, "", QKeySequence::SelectAll},
 };
 
@@ -344,6 +354,20 @@ void TfrmOpenVexoMsg::openSelected()
     if (rows.isEmpty())
         return;
     openMessage(wdbgrdOpenFrm->list().key(rows.first()));
+    refresh();
+}
+
+void TfrmOpenVexoMsg::markReplied(bool replied)
+{
+    const MessageKey message = selected().first();
+    const MessageType &type = ::messageType(message.type);
+    const Row row = selectRow(type.table, message.where());
+    const int status = row.toInt("STATUS"), customs = status & ~esReplied;
+    action(
+        {texts, replied ? "SYS_SET_REPLIED" : "SYS_SET_NOT_REPLIED", {messageName(message.type, row, true)}}, [&](Transaction &) {
+            updateData(
+                type.table, {{"STATUS", replied ? status | esReplied : SetGenStatus(gsPrepared, customs)}}, message.where());
+        });
     refresh();
 }
 

@@ -33,6 +33,7 @@ public:
     void exportSelected(); // manifests, into files
     void duplicateSelected(); // manifests, each under a new reference
     void loadSelected(); // an amendment from a file, in the manifest's place
+    void markReplied(bool replied); // what customs asked, whatever was sent
     void SelectAllRecord();
     void newMessage(const QString &messageType);
 

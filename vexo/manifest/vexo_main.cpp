@@ -30,6 +30,9 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent) : Bill
     setObjectName("frmCargoManifest");
     command("tlbtnExport", "export", [this] { Export(); });
     command("tlbtnImport", "imported", [this] { Import(); });
+    if (const Row query = selectRows("M_GQUERY", {{"UMR", umr}, {"DELETED", 0}}, "VERSION DESC, RECEIVEDDT DESC").first();
+        query.exists())
+        command("tlbtnViewGQ", "queried", [this, key = MessageKey::of("EMQU01", query)] { viewQuery(key); });
 
     auto *printed = new QMenu(this);
     for (const auto &[name, report] :
@@ -45,6 +48,21 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent) : Bill
     readSections(selectRow("M_CM", message().where()));
     start();
     statusChanged();
+}
+
+// Beside the manifest the query is there to be read. Whoever replies to it opens it from its list.
+void TfrmCargoManifest::viewQuery(const MessageKey &query)
+{
+    const MessageWindow *shown = openWindow(query.type);
+    if (shown && shown->header().text("UMR") != umr() && IsMsgAlreadyOpen(query.type, query))
+        return;
+    MessageWindow *viewer = showMessage(query);
+    if (!viewer)
+        return;
+    for (const char *reply : {"tlbtnReponse", "tlbtnManifest"})
+        if (auto *action = viewer->findChild<QAction *>(reply))
+            action->setEnabled(false);
+    connect(this, &MessageWindow::left, viewer, &QWidget::close);
 }
 
 bool TfrmCargoManifest::isAmendment() const

@@ -31,6 +31,7 @@ private:
     Fields statusColumns(bool validating) const override;
     void validated() override;
     void readSections(const Row &manifest); // which of them it has
+    void viewQuery(const MessageKey &query);
     void Export();
     void Import();
 

@@ -105,15 +105,32 @@ const Refusal *refusal(Act act, const MessageType &type, const MessageState &sta
     return nullptr;
 }
 
-QString refusalToSign(const MessageKey &message)
+static QString reasonAgainst(Act act, const MessageKey &message, const MessageState &state)
 {
     static const Texts texts("vexo_openform.lng");
     const MessageType &type = messageType(message.type);
+    Rights rights;
+    const Refusal *reason = refusal(act, type, state, rights);
+    return reason ? texts(reason->key, messageName(message.type, selectRow(type.table, message.where()))) : QString();
+}
+
+QString refusalToOpen(const MessageKey &message)
+{
+    return reasonAgainst(Act::Open, message, MessageState::now(message));
+}
+
+QString refusalToSign(const MessageKey &message)
+{
     MessageState state = MessageState::now(message);
     state.totalLock = state.inUse = false;
-    Rights rights;
-    const Refusal *reason = refusal(Act::Sign, type, state, rights);
-    return reason ? texts(reason->key, messageName(message.type, selectRow(type.table, message.where()))) : QString();
+    return reasonAgainst(Act::Sign, message, state);
+}
+
+int statusAfterChange(const MessageType &type, int status)
+{
+    for (const TGenStatus part : {gsCompleted, gsACK, gsUndelivered, gsSE, gsAE})
+        status = ResetGenStatus(part, status);
+    return type.sentIsFinal ? SetGenStatus(gsPrepared, status) : ResetGenStatus(gsSigned, ResetGenStatus(gsSent, status));
 }
 
 Commands commandsFor(const MessageType &type, const QList<Row> &selected)

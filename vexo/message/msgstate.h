@@ -36,8 +36,14 @@ struct Refusal
 };
 const Refusal *refusal(Act act, const MessageType &type, const MessageState &state, Rights &rights);
 
+// Why a message can't be opened; empty when it can.
+QString refusalToOpen(const MessageKey &message);
 // Why a message can't be signed, its locks aside; empty when it can.
 QString refusalToSign(const MessageKey &message);
+
+// A change takes back the validation and whatever the customs service said of the last transmission. Of messages that are
+// sent but once it stays known that they were.
+int statusAfterChange(const MessageType &type, int status);
 
 // The main window's commands for the messages selected.
 Commands commandsFor(const MessageType &type, const QList<Row> &selected);

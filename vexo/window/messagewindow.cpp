@@ -163,15 +163,10 @@ RowContext MessageWindow::rowContext()
 
 // ---- Its status
 
-// A change takes back the validation and whatever the customs service said of the last transmission. Of messages that are
-// sent but once it stays known that they were.
 void MessageWindow::resetStatus(Transaction &)
 {
     const MessageType &type = messageType(m_message.type);
-    int status = selectRow(type.table, m_message.where()).toInt("STATUS");
-    for (const TGenStatus part : {gsCompleted, gsACK, gsUndelivered, gsSE, gsAE})
-        status = ResetGenStatus(part, status);
-    status = type.sentIsFinal ? SetGenStatus(gsPrepared, status) : ResetGenStatus(gsSigned, ResetGenStatus(gsSent, status));
+    const int status = statusAfterChange(type, selectRow(type.table, m_message.where()).toInt("STATUS"));
     updateData(type.table,
         Fields {{"STATUS", status}, {"MODIFIEDDT", CurrentDT()}, {"MODIFIEDUID", aVexo_common->GetUsrID()}}
             + statusColumns(false),
@@ -325,6 +320,12 @@ void MessageWindow::releaseUser()
     aVexo_common->ClearLockUsr(m_message);
 }
 
+void MessageWindow::showOther(const MessageKey &message)
+{
+    m_message = message;
+    reload();
+}
+
 void MessageWindow::closeEvent(QCloseEvent *event)
 {
     event->ignore();
@@ -366,6 +367,10 @@ FormWindow::FormWindow(const MessageKey &message, const Texts &texts, const Reco
     insertToolBar(tlbrMain, &m_page->bar()); // all commands in one line
     applyCaptions(this);
     restoreSize({900, 880}); // most of a long form
+}
+
+void FormWindow::start()
+{
     join();
     try {
         reload();

@@ -69,6 +69,7 @@ protected:
     bool mayHandOver(const QString &refusal);
     void join(); // the first user edits the message until they close it, whoever comes later reads it
     virtual void releaseUser();
+    void showOther(const MessageKey &message); // in place of this one, which nobody edits
     // Columns that go with the status: a change sets them back, a validation marks the message while it runs.
     virtual Fields statusColumns(bool) const { return {}; }
     virtual void validated() { } // a run has come to its end, whatever it found
@@ -85,7 +86,7 @@ private:
     ValidationResult examine(); // with progress and a way to stop it
     void showFindings(const QList<Finding> &findings);
 
-    const MessageKey m_message;
+    MessageKey m_message;
     QPointer<ValidationLog> m_findings;
     QAction *m_validate = nullptr, *m_sign = nullptr; // outgoing messages only
     QAction *m_last = nullptr; // further commands stand before it
@@ -96,9 +97,10 @@ class FormWindow : public MessageWindow
 {
 public:
     FormWindow(const MessageKey &message, const Texts &texts, const RecordSpec &page, QWidget *parent = nullptr);
+    void start(); // loads the message; call it when the window is complete
     EditorPage *page() const override;
     void reload() override;
 
-private:
+protected:
     RecordPage *m_page;
 };

@@ -40,7 +40,11 @@ WindowType::WindowType(const char *type, Make make)
 }
 
 WindowType::WindowType(const char *type, const Texts &texts, const RecordSpec &page)
-    : WindowType(type, [&](const MessageKey &message, QWidget *parent) { return new FormWindow(message, texts, page, parent); })
+    : WindowType(type, [&](const MessageKey &message, QWidget *parent) {
+          auto window = std::make_unique<FormWindow>(message, texts, page, parent);
+          window->start();
+          return window.release();
+      })
 { }
 
 bool canOpen(const QString &messageType)

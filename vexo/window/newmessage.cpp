@@ -42,6 +42,11 @@ Fields carrierFields(const Row &company, const Row &settings)
     return fields;
 }
 
+Fields receiptFields(const Row &company, const Row &settings)
+{
+    return address(company, settings) + Fields {{"ACK_DATE", QDate::currentDate().startOfDay()}, {"ACK_TIME", CurrentDT()}};
+}
+
 // A reference is made of both numbers, so they have to be what they claim.
 void checkRegistration(const Row &company)
 {
@@ -85,9 +90,9 @@ MessageKey store(const NewMessageType &kind, const Row &company, const Fields &c
         {"MSG_FUNC", kind.function}, {"APP_TYPE", kind.application}, {"ACTEST", "A"},
         {"COMM_AGREE", Host::instance().data->parameter("SYSTEM", "COMM_ID")}, {"STATUS", SetGenStatus(gsPrepared, 0)},
         {"CREATEDDT", now}, {"MODIFIEDDT", now}, {"CREATEDUID", user}, {"MODIFIEDUID", user}};
+    fields += kind.defaults(company, settingsOf(company.text("SID")));
     const Table &table = Catalogue::instance().table(type.table);
     fields.removeIf([&](const auto &field) { return !table.has(field.first); });
-    fields += kind.defaults(company, settingsOf(company.text("SID")));
     for (const auto &choice : choices) // each in place of its default
         fields.removeIf([&](const auto &field) { return field.first == choice.first; });
     fields += choices;
@@ -103,6 +108,24 @@ MessageKey store(const NewMessageType &kind, const Row &company, const Fields &c
     return {};
 }
 
+const NewMessageType *kindOf(const QString &messageType)
+{
+    static const QList<NewMessageType> types {
+        {"EMCM01", Ask::Statement | Ask::Mode | Ask::Direction | Ask::OptionalFields, 1, 0, "9", "785", manifestFields, "M_TREE",
+            {ReferenceDetails}},
+        {"EMMT01", Ask::Mode | Ask::OptionalFields, 2, 1, "4", "785", deltaFields, "DELTA_TREE",
+            {ReferenceDetails, StoresHeld, StoresLoad, TerminalOperator, Declaration}},
+        {"EMDL01", {}, 2, 1, "4", "785", deltaFields, "", {}},
+        {"EMCI01", {}, 0, 0, "9", "10", carrierFields, "", {}},
+        {"EMQR01", {}, 0, 0, "9", "22", [](const Row &, const Row &) { return Fields(); }, "", {}, true},
+        {"EMDR01", {}, 0, 0, "9", "HAH", receiptFields, "", {}, true},
+    };
+    for (const NewMessageType &one : types)
+        if (messageType == QLatin1String(one.code))
+            return &one;
+    return nullptr;
+}
+
 }
 
 QString takeReference(const Row &company)
@@ -116,25 +139,15 @@ QString takeReference(const Row &company)
 
 const NewMessageType *newMessageType(const QString &messageType)
 {
-    static const QList<NewMessageType> types {
-        {"EMCM01", Ask::Statement | Ask::Mode | Ask::Direction | Ask::OptionalFields, 1, 0, "9", "785", manifestFields, "M_TREE",
-            {ReferenceDetails}},
-        {"EMMT01", Ask::Mode | Ask::OptionalFields, 2, 1, "4", "785", deltaFields, "DELTA_TREE",
-            {ReferenceDetails, StoresHeld, StoresLoad, TerminalOperator, Declaration}},
-        {"EMDL01", {}, 2, 1, "4", "785", deltaFields, "", {}},
-        {"EMCI01", {}, 0, 0, "9", "10", carrierFields, "", {}},
-    };
-    for (const NewMessageType &one : types)
-        if (messageType == QLatin1String(one.code))
-            return &one;
-    return nullptr;
+    const NewMessageType *kind = kindOf(messageType);
+    return kind && !kind->isReply ? kind : nullptr;
 }
 
 MessageKey createMessage(const QString &messageType, const QString &SID, const Fields &choices)
 {
     const LogEntry entry {texts, "SYS_NEW", {aVexo_common->GetMsgName(messageType, true)}};
     try {
-        const NewMessageType *kind = newMessageType(messageType);
+        const NewMessageType *kind = kindOf(messageType);
         const Row company = selectRow("CMPY_C", {{"SID", SID}});
         if (!kind || !company.exists() || !Host::instance().data->accessAllowed("VEXO", SID, Right::OpenOrCreate))
             throw texts.error("MSG_NOT_AUTHORIZED", SID);

@@ -20,6 +20,7 @@ struct NewMessageType
     Fields (*defaults)(const Row &company, const Row &settings); // columns that only this type has
     const char *outline; // table; "" = the message has none
     QList<int> without; // sections that its outline leaves out
+    bool isReply = false; // begun for a message of the customs service, never by itself
 };
 const NewMessageType *newMessageType(const QString &messageType); // none for messages that users don't start
 

@@ -119,6 +119,18 @@ void TfrmNewManifest::updateOK()
         && (cmbxTxportMode->currentIndex() >= 0 || !m_type.asks.testFlag(Ask::Mode)));
 }
 
+void TfrmNewManifest::preset(const QString &SID, const Fields &choices)
+{
+    wlkpcmbSID->setCurrentIndex(wlkpcmbSID->findData(SID));
+    for (const auto &[column, value] : choices)
+        if (column == "STATEMENT")
+            cmbxStatement->setCurrentIndex(cmbxStatement->findData(value));
+        else if (column == "TXPRT_MODE")
+            cmbxTxportMode->setCurrentIndex(cmbxTxportMode->findData(value));
+        else if (column == "IO_BOUND" && value == "O")
+            rdgrpInOut->button('O')->setChecked(true);
+}
+
 QString TfrmNewManifest::SID() const
 {
     return wlkpcmbSID->currentData().toString();

@@ -17,6 +17,7 @@ class TfrmNewManifest : public QDialog
 public:
     explicit TfrmNewManifest(const NewMessageType &type, QWidget *parent = nullptr);
 
+    void preset(const QString &SID, const Fields &choices); // as far as it asks for them
     QString SID() const;
     Fields choices() const; // columns of the header row
     bool showsOptionalFields() const;

@@ -1,0 +1,225 @@
+#include "platform/data/records.h"
+#include "tests/support/database.h"
+#include "vexo/replies/replies.h"
+#include "vexo/replies/vexo_ReplyExisting.h"
+#include "vexo/window/msgopen.h"
+#include "vexo/window/page.h"
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QCoreApplication>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QTableView>
+#include <QTabWidget>
+
+namespace {
+
+class RepliesTest : public DatabaseTest
+{
+protected:
+    TVexo_common common;
+    RepliesTest()
+    {
+        aVexo_common = &common;
+        insertData("CMPY_C", {{"SID", "S1"}, {"NAME", "One Ltd"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
+        insertData("CMPY_VEXO", {{"SID", "S1"}, {"CARRIER_ID", "12345678-001"}, {"ID_TYPE", "BR"}});
+    }
+    ~RepliesTest() override
+    {
+        closeMessageWindows();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        aVexo_common = nullptr;
+    }
+
+    static MessageKey query(const QString &reference, int items)
+    {
+        QString text = QStringLiteral("M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO %1\n UMR A1\n TXPRT_MODE 1\n").arg(reference);
+        for (int i = 1; i <= items; ++i)
+            text += QStringLiteral(" M_GQRMKS\n  QUERY_ITEMNO %1\n").arg(i);
+        writeRecords(text);
+        return {"EMQU01", {"S1", reference}};
+    }
+    static QString text(MessageWindow *window, const char *name)
+    {
+        const auto *edit = window->findChild<QLineEdit *>(name);
+        return edit ? edit->text() : QString();
+    }
+    static QAction *command(MessageWindow *window, const char *name) { return window->findChild<QAction *>(name); }
+    static QStringList outline()
+    {
+        QStringList lines;
+        for (const Row row : selectRows("M_TREE", {{"L0", 8}}))
+            lines << row.text("L1") + "," + row.text("L2") + " " + row.text("CAPTION");
+        return lines;
+    }
+};
+
+TEST_F(RepliesTest, SiblingsAreOfOneVoyage)
+{
+    const QDateTime day = QDate(2026, 5, 14).startOfDay();
+    const auto demand = [&](const char *number, const QVariant &vessel, bool deleted = false, const QVariant &date = {}) {
+        insertData("M_MD",
+            {{"RID", "S1"}, {"ICR", number}, {"DEMAND_NO", number}, {"VESSEL_ID", vessel}, {"DELETED", deleted},
+                {"MFT_REF_NO", "V1"}, {"SHIP_DATE", date}});
+        return MessageKey {"EMMD01", {"S1", number}};
+    };
+    const MessageKey first = demand("ABC0001", {}, false, day), second = demand("ABC1234", "", false, day),
+                     third = demand("AB3", "V1", false, day), undated = demand("AB5", {});
+    demand("ABC0004", {}, true, day);
+    demand("AB6", {}); // without a date it may be of any voyage
+    MessageWindow *window = showMessage(first);
+    const auto steps = [&] {
+        return QString(command(window, "tlbtnPrevious")->isEnabled() ? "<" : "")
+            + (command(window, "tlbtnNext")->isEnabled() ? ">" : "");
+    };
+    EXPECT_EQ(text(window, "dbtxtDemandNo"), "ABC0001");
+    EXPECT_EQ(text(window, "dbtxtShipDate"), "2026/05/14");
+    EXPECT_EQ(steps(), ">");
+    command(window, "tlbtnNext")->trigger();
+    EXPECT_EQ(window->message(), second);
+    EXPECT_EQ(text(window, "dbtxtDemandNo"), "ABC1234 (reminder)");
+    EXPECT_EQ(steps(), "<");
+    EXPECT_EQ(data.entries.size(), 1);
+    for (const MessageKey &alone : {third, undated}) {
+        window = showMessage(alone);
+        EXPECT_EQ(steps(), "") << alone.text().toStdString();
+    }
+    EXPECT_EQ(text(window, "dbtxtDemandNo"), "AB5");
+}
+
+TEST_F(RepliesTest, AManifestAnswersNineQueriesOrOneDemand)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATEMENT", "1"}, {"TXPRT_MODE", "1"}, {"STATUS", 3}});
+    const MessageKey manifest {"EMCM01", {"A1"}}, b = query("QB", 1), c = query("QC", 2);
+    const auto replied = [&](const MessageKey &question) {
+        const bool done = replyByExisting(question, manifest);
+        closeMessageWindows();
+        return done;
+    };
+    linkReply(manifest, query("QA", 1));
+    linkReply(manifest, b);
+    deleteData("M_REF", {{"REF_NO", "QA"}});
+    deleteData("M_QRYDTL", {{"QUERY_REF_NO", "QA"}});
+    deleteData("M_TREE", {{"L1", 1}});
+    EXPECT_TRUE(replied(c));
+    EXPECT_EQ(outline(), QStringList({"-1,-1 Reference Details", "2,-1 QB", "2,1 1", "3,-1 QC", "3,1 1", "3,2 2"}));
+    EXPECT_EQ(countRows("M_QRYDTL"), 3);
+    EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), 1);
+
+    updateData("M_CM", {{"STATUS", 3}}, {});
+    EXPECT_TRUE(replied(b)); // answered before: nothing changes
+    EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), 3);
+    EXPECT_EQ(countRows("M_REF"), 2);
+
+    const MessageAnswers answers;
+    insertData("M_MD", {{"RID", "S1"}, {"ICR", "D1"}, {"DEMAND_NO", "D1"}});
+    EXPECT_FALSE(replied({"EMMD01", {"S1", "D1"}}));
+    EXPECT_TRUE(answers.messages().last().contains("another kind"));
+    for (int i = 0; i < 7; ++i)
+        EXPECT_TRUE(replied(query("Q" + QString::number(i), 0)));
+    EXPECT_FALSE(replied(query("Q9", 1)));
+    EXPECT_TRUE(answers.messages().last().contains("nine"));
+    EXPECT_EQ(countRows("M_REF"), 9);
+    updateData("M_CM", {{"STATUS", 15}}, {});
+    EXPECT_FALSE(replied(b));
+    EXPECT_TRUE(answers.messages().last().contains("on its way"));
+}
+
+TEST_F(RepliesTest, AnAdviceTurnsAManifestIntoTheSecondStatement)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATEMENT", "1"}, {"MSG_FUNC", "4"}, {"VERSION", 2}, {"STATUS", 0x1C3}});
+    insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}, {"AMEND", true}});
+    insertData("M_OMA",
+        {{"RID", "S1"}, {"ICR", "O1"}, {"OMA_REF", "O1"}, {"TXPRT_MODE", "8"}, {"IO_BOUND", "I"}, {"DATE_QLFR", "132"},
+            {"SHIP_DT", QDateTime(QDate(2026, 5, 14), QTime(13, 45))}});
+    const MessageKey advice {"EMOA01", {"S1", "O1"}};
+    linkReply({"EMCM01", {"A1"}}, advice);
+    const Row changed = selectRow("M_CM", {});
+    EXPECT_EQ(changed.text("STATEMENT") + changed.text("MSG_FUNC"), "29");
+    EXPECT_EQ(changed.toInt("STATUS"), 0x101);
+    EXPECT_FALSE(selectRow("M_MASTER", {}).toBool("AMEND"));
+
+    replyByNew(advice, "EMCM01", nullptr);
+    const Row created = selectRow("M_CM", Where().isNot("UMR", "A1"));
+    EXPECT_EQ(created.text("STATEMENT") + created.text("TXPRT_MODE") + created.text("IO_BOUND") + created.text("ACTEST"), "28IE");
+    EXPECT_EQ(created.toDateTime("SHIP_DATE").time(), QTime(13, 45));
+    EXPECT_EQ(countRows("M_REF", {{"UMR", created.value("UMR")}, {"REF_NO", "O1"}, {"RESPONSE_IND", "O"}}), 1);
+}
+
+TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
+{
+    openResponse(query("Q1", 2));
+    MessageWindow *window = openWindow("EMQR01");
+    ASSERT_TRUE(window);
+    const Row created = selectRow("M_QR", {});
+    EXPECT_EQ(created.text("REF_NO") + created.text("SID") + created.text("UMR") + created.text("APP_TYPE")
+            + created.text("RESPONSE_IND") + created.text("MSG_FUNC") + created.text("STATUS"),
+        "Q1S1A122Q91");
+    auto *answer = window->findChild<QPlainTextEdit *>("mQryResponse");
+    auto *items = window->findChild<QListWidget *>("vsTree");
+    items->setCurrentRow(1);
+    answer->setPlainText("Peaches");
+    items->setCurrentRow(0); // looking at it answers nothing
+    EXPECT_EQ(answer->toPlainText(), "");
+    EXPECT_TRUE(window->page()->isChanged());
+    EXPECT_TRUE(window->page()->save());
+    EXPECT_EQ(countRows("M_QRDTL"), 1);
+    EXPECT_EQ(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 2}}).text("QRY_RESPONSE"), "Peaches");
+
+    // What the user drops isn't saved with the next change; an answer that was sent is a new one when it changes.
+    updateData("M_QRDTL", {{"SUBMITTED", true}}, {});
+    window->reload();
+    answer->setPlainText("Pears");
+    window->page()->cancel();
+    items->setCurrentRow(1);
+    answer->setPlainText("Plums");
+    EXPECT_TRUE(window->page()->save());
+    EXPECT_EQ(countRows("M_QRDTL"), 1);
+    EXPECT_EQ(selectRow("M_QRDTL", {}).text("QRY_RESPONSE"), "Plums");
+    EXPECT_FALSE(selectRow("M_QRDTL", {}).toBool("SUBMITTED"));
+}
+
+TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
+{
+    writeRecords("M_DN\n RID S1\n ICR 1\n DN_REFNO D1\n M_DNDTL\n  SERIALNO A1\n M_DNDTL\n  SERIALNO A2\n");
+    const MessageKey notice {"EMDN01", {"S1", "1"}};
+    openAcknowledgement(notice);
+    const Row created = selectRow("M_ACK_DR", {});
+    EXPECT_EQ(created.text("DN_SERIALS"), "A1\nA2\n");
+    EXPECT_EQ(created.text("APP_TYPE") + created.text("CR_NAME") + created.text("CR_ID") + created.text("RV_SERIAL"),
+        "HAHOne Ltd12345678-001");
+    closeMessageWindows();
+
+    updateData("M_ACK_DR", {{"STATUS", 15}}, {});
+    insertData("M_RV", {{"RID", "S1"}, {"ICR", "2"}, {"DN_REFNO", "D1"}, {"SERIAL_NO", "R1"}});
+    MessageWindow *window = showMessage({"EMRV01", {"S1", "2"}});
+    EXPECT_EQ(window->findChild<QTabWidget *>("pgcntrlDNRV")->currentIndex(), 1);
+    command(window, "tlbtnAckToDN")->trigger();
+    EXPECT_EQ(selectRow("M_ACK_DR", {}).text("RV_SERIAL"), "R1");
+    EXPECT_EQ(selectRow("M_ACK_DR", {}).toInt("STATUS"), 1);
+    EXPECT_EQ(openWindow("EMDR01")->findChild<QTabWidget *>("pgcntrlDNRV")->count(), 2);
+}
+
+TEST_F(RepliesTest, TheListBeginsWithTheVoyageInQuestion)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"TXPRT_MODE", "1"}});
+    insertData("M_CM", {{"UMR", "A2"}, {"SID", "S1"}, {"TXPRT_MODE", "1"}});
+    TfrmReplyExisting dialog(query("Q1", 1), "EMCM01");
+    auto *list = dialog.findChild<QTableView *>("wdbgrdReplyExisting");
+    EXPECT_EQ(list->model()->rowCount(), 1);
+    dialog.findChild<QLineEdit *>("edtCMUMR")->setText("A*");
+    dialog.findChild<QAbstractButton *>("btbtnFind")->click();
+    EXPECT_EQ(list->model()->rowCount(), 2);
+    list->selectAll();
+    const MessageAnswers answers;
+    dialog.accept();
+    EXPECT_TRUE(answers.messages().value(0).contains("one message only"));
+    list->selectRow(0); // the newest reference first
+    dialog.accept();
+    EXPECT_EQ(selectRow("M_REF", {}).text("UMR"), "A2");
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+}
+
+}

@@ -1,0 +1,115 @@
+#include "vexo/replies/messageview.h"
+#include "commkit/captions.h"
+#include "vexo_comm/hint.h"
+
+#include <QDialog>
+#include <QHBoxLayout>
+#include <QListWidget>
+#include <QMouseEvent>
+#include <QPlainTextEdit>
+#include <QScrollArea>
+
+namespace {
+
+const Texts texts("vexo_replies.lng");
+
+// Notes may be longer than their place: a double click shows one whole.
+class Notes : public QObject
+{
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() != QEvent::MouseButtonDblClick)
+            return false;
+        auto *note = static_cast<QPlainTextEdit *>(object->parent());
+        QDialog window(note->window());
+        window.setObjectName("frmQryNotes");
+        window.setWindowTitle(texts("CAP_NOTE"));
+        auto *whole = named("wdbrchedtNotes", new QPlainTextEdit(note->toPlainText()));
+        whole->setReadOnly(true);
+        (new QVBoxLayout(&window))->addWidget(whole);
+        window.resize(690, 460);
+        window.exec();
+        return true;
+    }
+};
+
+}
+
+MessageView::MessageView(const QString &messageType, QWidget *parent) : QWidget(parent), m_spec(viewSpec(messageType))
+{
+    setObjectName(messageType);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(8, 4, 8, 8);
+    column->setSpacing(8);
+    m_form = new Form(this, m_message, m_spec.fields);
+    if (m_spec.items)
+        addItems(*m_spec.items);
+    column->addStretch();
+    applyCaptions(this, "MessageView");
+    for (QPlainTextEdit *note : findChildren<QPlainTextEdit *>())
+        note->viewport()->installEventFilter(new Notes(this));
+    if (m_form->control("dbtxtCarrier"))
+        showHint(m_form->control("dbtxtCarrier"), [this] {
+            return hintTable({{texts("CAP_CR_NAME"), {m_message.text("CR_NAME")}},
+                {texts("CAP_CR_ADDR"),
+                    {m_message.text("CR_ADDR1"), m_message.text("CR_ADDR2"), m_message.text("CR_ADDR3"),
+                        m_message.text("CR_ADDR4")}}});
+        });
+}
+
+void MessageView::addItems(const ItemSpec &spec)
+{
+    auto *row = new QHBoxLayout;
+    static_cast<QVBoxLayout *>(layout())->insertLayout(spec.place, row);
+    m_list = named(spec.list, new QListWidget);
+    m_list->setFixedWidth(fontMetrics().averageCharWidth() * 20);
+    row->addWidget(m_list);
+    auto *sheet = new QWidget;
+    row->addWidget(sheet, 1);
+    m_itemForm = new Form(sheet, m_item, spec.fields);
+    sheet->layout()->setContentsMargins({});
+    connect(m_list, &QListWidget::currentRowChanged, this, [this, &spec](int row) {
+        m_item.setRecNo(row);
+        if (spec.arrange && row >= 0)
+            spec.arrange(*m_itemForm);
+        emit itemChosen();
+    });
+}
+
+void MessageView::show(const MessageKey &message)
+{
+    const MessageType &type = messageType(message.type);
+    m_message.open(type.table, message.where());
+    if (m_spec.arrange && !m_message.isEmpty())
+        m_spec.arrange(*m_form);
+    if (!m_spec.items)
+        return;
+    const ItemSpec &spec = *m_spec.items;
+    m_item.open(spec.table, {{type.reference, m_message.value(type.reference)}}, spec.number);
+    m_list->clear();
+    for (int row = 0; row < m_item.recordCount(); ++row) {
+        const QString number = m_item.text(spec.number, row);
+        m_list->addItem(*spec.caption ? texts(spec.caption, number) : number);
+    }
+    m_list->setCurrentRow(0);
+}
+
+MessagePages::MessagePages(const QList<MessageKey> &messages, QWidget *parent) : QTabWidget(parent)
+{
+    setObjectName("pgcntrlDNRV");
+    setDocumentMode(true);
+    setTabBarAutoHide(true);
+    for (const MessageKey &message : messages) {
+        m_views << new MessageView(message.type);
+        m_views.last()->show(message);
+        auto *scroll = new QScrollArea;
+        scroll->setWidgetResizable(true);
+        scroll->setFrameShape(QFrame::NoFrame);
+        scroll->setWidget(m_views.last());
+        addTab(scroll, aVexo_common->GetMsgName(message.type));
+    }
+}

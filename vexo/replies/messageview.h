@@ -1,0 +1,68 @@
+// What a message of the customs service says: the body of its window, and the panes beside the reply to it.
+//
+//     auto *view = new MessageView("EMMD01", this);
+//     view->show({"EMMD01", {"HARBOURLINE", "G2600000402"}});
+#pragma once
+
+#include "platform/ui/form.h"
+#include "vexo_comm/vexo_common.h"
+
+#include <QTabWidget>
+
+class QListWidget;
+
+// The parts that some messages have: items of a query, serial numbers of a notice. One is chosen in a list and shown beside it.
+struct ItemSpec
+{
+    const char *table, *number;
+    const char *list; // object name
+    const char *caption = ""; // text key of an item's name; else it is the number alone
+    int place; // below so many groups of the message
+    std::span<const FieldSpec> fields;
+    void (*arrange)(Form &form) = nullptr;
+};
+
+struct ViewSpec
+{
+    const char *type;
+    std::span<const FieldSpec> fields;
+    // Columns that messages before and after it share with it. Without a value in the last one it has none.
+    const char *siblings = "";
+    void (*arrange)(Form &form) = nullptr; // captions and fields that depend on the message
+    const ItemSpec *items = nullptr;
+};
+const ViewSpec &viewSpec(const QString &messageType);
+
+class MessageView : public QWidget
+{
+    Q_OBJECT
+public:
+    explicit MessageView(const QString &messageType, QWidget *parent = nullptr);
+    void show(const MessageKey &message);
+
+    const DataSet &message() const { return m_message; }
+    const DataSet &item() const { return m_item; } // the one chosen
+    QListWidget *items() const { return m_list; } // null for messages without
+
+signals:
+    void itemChosen();
+
+private:
+    void addItems(const ItemSpec &spec);
+    const ViewSpec &m_spec;
+    DataSet m_message, m_item;
+    Form *m_form, *m_itemForm = nullptr;
+    QListWidget *m_list = nullptr;
+};
+
+// One page for each message: a notice and its voucher, or the only one.
+class MessagePages : public QTabWidget
+{
+    Q_OBJECT
+public:
+    explicit MessagePages(const QList<MessageKey> &messages, QWidget *parent = nullptr);
+    MessageView *view(int page) const { return m_views.at(page); }
+
+private:
+    QList<MessageView *> m_views;
+};

@@ -1,0 +1,168 @@
+#include "vexo/replies/messageviewer.h"
+#include "commkit/captions.h"
+#include "commkit/guard.h"
+#include "platform/ui/icons.h"
+#include "vexo/message/msgsubject.h"
+#include "vexo/replies/messageview.h"
+#include "vexo/replies/replies.h"
+#include "vexo/replies/vexo_ReplyExisting.h"
+#include "vexo/window/msgopen.h"
+
+#include <QAction>
+#include <QMenu>
+#include <QToolBar>
+#include <QToolButton>
+
+namespace {
+
+const Texts words("vexo_replies.lng");
+
+const auto open = [](const MessageKey &message, QWidget *parent) { return new MessageViewer(message, parent); };
+const WindowType windows[] {{"EMQU01", open}, {"EMMD01", open}, {"EMOA01", open}, {"EMDN01", open}, {"EMRV01", open}};
+
+// A notice and its newest voucher are shown together.
+QList<MessageKey> pagesOf(const MessageKey &message)
+{
+    QMap<QString, MessageKey> pages {{message.type, message}}; // the notice comes first
+    for (const MessageKey &partner : partnersOf(message))
+        if (!pages.contains(partner.type))
+            pages.insert(partner.type, partner);
+    return pages.values();
+}
+
+bool isAnswered(const MessageKey &notice)
+{
+    const Row header = selectRow(messageType(notice.type).table, notice.where());
+    return countRows("M_ACK_DR", {{"REF_NO", header.value("DN_REFNO")}}) > 0;
+}
+
+}
+
+MessageViewer::MessageViewer(const MessageKey &message, QWidget *parent) : MessageWindow(message, words, parent)
+{
+    static const QHash<QString, QString> names {
+        {"EMQU01", "frmGovQuery"}, {"EMMD01", "frmMD"}, {"EMOA01", "frmOMA"}, {"EMDN01", "frmDNRV"}, {"EMRV01", "frmDNRV"}};
+    setObjectName(names[message.type]);
+    const QList<MessageKey> pages = pagesOf(message);
+    for (const MessageKey &page : pages) // its own window would say the same
+        if (MessageWindow *other = page == message ? nullptr : openWindow(page.type))
+            other->close();
+    m_pages = new MessagePages(pages, this);
+    m_pages->setCurrentIndex(int(pages.indexOf(message)));
+    setCentralWidget(m_pages);
+    addReplies();
+    if (*viewSpec(message.type).siblings)
+        addSteps();
+    applyCaptions(this, "MessageViewer");
+    m_turnsPage = pages.size() > 1 && !isAnswered(message);
+    connect(m_pages, &QTabWidget::currentChanged, this, [this] {
+        m_turnsPage = false;
+        updateCommands();
+    });
+    restoreSize({840, 720});
+    join();
+    reload();
+}
+
+void MessageViewer::addReplies()
+{
+    const MessageType &type = messageType(message().type);
+    if (!*type.indicator) {
+        m_acknowledge = command("tlbtnAckToDN", "acknowledged", [this] { acknowledge(); });
+        return;
+    }
+    command("tlbtnReponse", "QR", [this] { openResponse(message()); });
+    auto *menu = new QMenu(this);
+    const bool query = QLatin1String(type.indicator) == QLatin1String("Q");
+    const auto reply = [&](const char *name, const char *to, void (*run)(MessageViewer &, const char *)) {
+        menu->addAction({}, this, [this, to, run] { run(*this, to); })->setObjectName(name);
+    };
+    const auto byExisting = [](MessageViewer &viewer, const char *to) {
+        TfrmReplyExisting(viewer.message(), to, &viewer).exec();
+    };
+    const auto byNew = [](MessageViewer &viewer, const char *to) { replyByNew(viewer.message(), to, &viewer); };
+    reply(query ? "mntmByExistCM" : "mntmByExist", "EMCM01", byExisting);
+    reply(query ? "mntmByNewCM" : "mntmByNew", "EMCM01", byNew);
+    if (query) {
+        reply("mntmByExistMT", "EMMT01", byExisting);
+        reply("mntmByNewMT", "EMMT01", byNew);
+    }
+    QAction *manifest = command("tlbtnManifest", "CM", {});
+    manifest->setMenu(menu);
+    if (auto *button = qobject_cast<QToolButton *>(tlbrMain->widgetForAction(manifest)))
+        button->setPopupMode(QToolButton::InstantPopup);
+}
+
+void MessageViewer::addSteps()
+{
+    m_previous = command("tlbtnPrevious", "previous", [this] { step(-1); });
+    m_next = command("tlbtnNext", "next", [this] { step(1); });
+}
+
+void MessageViewer::reload()
+{
+    m_header = selectRow(messageType(message().type).table, message().where());
+    setWindowTitle(messageName(message().type, m_header));
+    updateCommands();
+}
+
+// ---- The messages before and after
+
+QList<MessageKey> MessageViewer::siblings() const
+{
+    const MessageType &type = messageType(message().type);
+    const QStringList shared = QString(viewSpec(type.code).siblings).split(',', Qt::SkipEmptyParts);
+    if (shared.isEmpty() || header().text(shared.last()).isEmpty())
+        return {};
+    Where where {{"DELETED", 0}};
+    for (const QString &column : shared)
+        where.is(column, header().value(column));
+    QList<MessageKey> all;
+    for (const Row row : selectRows(type.table, where, QString(type.reference) + ", ICR"))
+        all << MessageKey::of(type.code, row);
+    return all;
+}
+
+// The list is read anew: messages come and go at other workstations.
+void MessageViewer::step(int by)
+{
+    const QList<MessageKey> all = siblings();
+    const MessageKey target = all.value(all.indexOf(message()) + by, message());
+    if (target != message()) {
+        showOther(target);
+        m_pages->view(0)->show(target);
+        logAction(
+            {words, by > 0 ? "LOG_OPEN_NEXT" : "LOG_OPEN_PREVIOUS", {header().text(messageType(target.type).reference)}}, true);
+    }
+    updateCommands();
+}
+
+void MessageViewer::updateCommands()
+{
+    if (m_acknowledge)
+        m_acknowledge->setText(words(m_turnsPage ? "CAP_NEXT" : "CAP_ACK"));
+    if (m_next) {
+        const QList<MessageKey> all = siblings();
+        const qsizetype at = all.indexOf(message());
+        m_previous->setEnabled(at > 0);
+        m_next->setEnabled(at >= 0 && at < all.size() - 1);
+    }
+    const bool mayCreate = Host::instance().data->accessAllowed("VEXO", header().text("RID"), Right::OpenOrCreate);
+    const bool manifests = message().type != "EMQU01" || !aVexo_common->GetNoFullManifest();
+    const bool direct = aVexo_common->GetDirectSubmit();
+    for (const auto &[name, enabled, shown] :
+        {std::tuple {"mntmByNew", mayCreate, true}, {"mntmByNewCM", mayCreate && manifests, true},
+            {"mntmByExistCM", manifests, true}, {"mntmByNewMT", mayCreate, direct}, {"mntmByExistMT", true, direct}})
+        if (auto *action = findChild<QAction *>(name)) {
+            action->setEnabled(enabled);
+            action->setVisible(shown);
+        }
+}
+
+void MessageViewer::acknowledge()
+{
+    if (m_turnsPage)
+        m_pages->setCurrentIndex(1 - m_pages->currentIndex());
+    else
+        openAcknowledgement(message());
+}

@@ -1,0 +1,29 @@
+// The window of a message that the customs service has sent: what it says, the messages before and after it, and the replies
+// to it. A notice and the voucher that releases its cargo share one window.
+#pragma once
+
+#include "vexo/window/messagewindow.h"
+
+class MessagePages;
+
+class MessageViewer : public MessageWindow
+{
+    Q_OBJECT
+public:
+    MessageViewer(const MessageKey &message, QWidget *parent);
+
+    EditorPage *page() const override { return nullptr; } // nothing here is edited
+    void reload() override;
+
+private:
+    void addReplies();
+    void addSteps();
+    QList<MessageKey> siblings() const; // of the same voyage or manifest
+    void step(int by);
+    void updateCommands();
+    void acknowledge();
+
+    MessagePages *m_pages;
+    QAction *m_previous = nullptr, *m_next = nullptr, *m_acknowledge = nullptr;
+    bool m_turnsPage = false; // the first click on Acknowledge shows the other page
+};

@@ -1,0 +1,20 @@
+#include "vexo/replies/replywindow.h"
+#include "vexo/replies/messageview.h"
+
+#include <QSplitter>
+
+static const Texts words("vexo_replies.lng");
+
+ReplyWindow::ReplyWindow(const MessageKey &reply, const RecordSpec &page, const QList<MessageKey> &answered, QWidget *parent)
+    : FormWindow(reply, words, page, parent), m_answered(new MessagePages(answered))
+{
+    auto *halves = new QSplitter;
+    QWidget *editor = takeCentralWidget();
+    halves->addWidget(m_answered);
+    halves->addWidget(editor);
+    halves->setChildrenCollapsible(false);
+    m_answered->setVisible(!answered.isEmpty());
+    setCentralWidget(halves);
+    restoreSize({1180, 720});
+    halves->setSizes({640, 540});
+}

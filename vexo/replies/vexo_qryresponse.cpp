@@ -1,0 +1,160 @@
+// The response in words to a query, item by item, to a demand or to an advice.
+#include "platform/ui/icons.h"
+#include "vexo/replies/messageview.h"
+#include "vexo/replies/replywindow.h"
+#include "vexo/window/msgopen.h"
+#include "vexo/window/page.h"
+
+#include <QListWidget>
+
+namespace {
+
+const Texts texts("vexo_replies.lng");
+
+class TfrmQryResponse : public ReplyWindow
+{
+public:
+    TfrmQryResponse(const MessageKey &response, QWidget *parent);
+
+    void typed(); // into the answer
+    void store() { m_answers.updateBatch(); }
+    void recordSaved() override;
+
+private:
+    void readAnswers();
+    void showAnswer(); // to the item chosen
+    void showStates(); // of all items
+    int item() const; // 0 where there are none
+    QListWidget *items() const { return m_answered->count() ? m_answered->view(0)->items() : nullptr; }
+
+    DataSet m_answers;
+};
+
+TfrmQryResponse &windowOf(RecordPage &page)
+{
+    return static_cast<TfrmQryResponse &>(page.editor());
+}
+
+QString kind(const DataSet &row, const char *column)
+{
+    const MessageType *answered = answeredType(row.text(column));
+    return answered ? aVexo_common->GetMsgName(answered->code) : QString();
+}
+
+// clang-format off
+constexpr FieldSpec fields[] = {
+    {.control = "pnlHeader", .kind = FieldKind::Group},
+    {.control = "dbtxtReferenceNo", .column = "REF_NO", .kind = FieldKind::Text, .span = 5, .label = "lblReferenceNo"},
+    {.control = "dbtxtResponseType", .column = "RESPONSE_IND", .kind = FieldKind::Text, .span = 7, .label = "lblResponseType", .words = kind},
+    {.control = "wdbedtUMRNo", .column = "UMR", .span = 5, .upperCase = true, .label = "lblUMRNo", .mark = "lblMD_UMRNo"},
+    {.control = "wdbcmbxShipstatus", .column = "SHIP_STATUS", .kind = FieldKind::Choice, .span = 7, .items = "N,C,F", .label = "lblShipstatus"},
+    {.control = "grpbxResponse", .kind = FieldKind::Group},
+    {.control = "mQryResponse", .kind = FieldKind::Memo, .span = 12, .maxLength = 5250, .label = "lblQryResponse", .mark = "lblMD_Response", .rows = 12},
+    {.control = "grpbxContactInfo", .kind = FieldKind::Group},
+    {.control = "wdbedtContactName", .column = "CONTACT_PERSON", .span = 7, .label = "lblContactName", .mark = "lblMD_ContactName"},
+    {.control = "wdbedtTelNo", .column = "CONTACT_TEL", .span = 5, .label = "lblTelNo"},
+};
+
+// A manifest that was sent for the voyage, or the reason why there is none: one excludes the other.
+constexpr FieldRule rules[] = {
+    {.control = "wdbedtUMRNo",
+     .mandatory = [](const Facts &f) { return !f.headerIs("RESPONSE_IND", {"M"}) && !f.filled("wdbcmbxShipstatus"); },
+     .open = [](const Facts &f) { return !f.filled("wdbcmbxShipstatus"); }},
+    {.control = "wdbcmbxShipstatus",
+     .shown = [](const Facts &f) { return f.headerIs("RESPONSE_IND", {"O"}); },
+     .open = [](const Facts &f) { return !f.filled("wdbedtUMRNo"); }},
+    {.control = "mQryResponse", .mandatory = [](const Facts &f) { return !f.headerIs("RESPONSE_IND", {"O"}); }},
+    {.control = "wdbedtContactName", .mandatory = [](const Facts &f) { return f.filled("wdbedtTelNo"); }},
+};
+// clang-format on
+
+constexpr RecordSpec responsePage {.name = "QryResponse",
+    .form = "frmQryResponse",
+    .alert = "ALERT_QR",
+    .log = "SYS_SAVE_QR",
+    .fields = fields,
+    .rules = rules,
+    .typed =
+        [](RecordPage &page, const QString &control) {
+            if (control == "mQryResponse")
+                windowOf(page).typed();
+        },
+    .saving = [](RecordPage &page, Transaction &) { windowOf(page).store(); }};
+
+QList<MessageKey> answered(const MessageKey &response)
+{
+    const Row header = selectRow("M_QR", response.where());
+    const MessageType *type = answeredType(header.text("RESPONSE_IND"));
+    const Row question = type
+        ? selectRow(type->table, Where().is(type->party, header.value("SID")).is(type->reference, header.value("REF_NO")))
+        : Row();
+    return question.exists() ? QList {MessageKey::of(type->code, question)} : QList<MessageKey>();
+}
+
+TfrmQryResponse::TfrmQryResponse(const MessageKey &response, QWidget *parent)
+    : ReplyWindow(response, responsePage, answered(response), parent)
+{
+    connect(&m_page->form(), &Form::loaded, this, [this] { readAnswers(); }); // also when the user drops the edits
+    if (items())
+        connect(m_answered->view(0), &MessageView::itemChosen, this, [this] { showAnswer(); });
+}
+
+int TfrmQryResponse::item() const
+{
+    return items() ? m_answered->view(0)->item().toInt("QUERY_ITEMNO") : 0;
+}
+
+void TfrmQryResponse::readAnswers()
+{
+    m_answers.open("M_QRDTL", message().where(), "QUERY_ITEMNO");
+    showStates();
+    showAnswer();
+}
+
+void TfrmQryResponse::showAnswer()
+{
+    const bool there = m_answers.locate({"QUERY_ITEMNO"}, {item()});
+    Form &form = m_page->form();
+    form.setText("mQryResponse", there ? m_answers.text("QRY_RESPONSE") : QString());
+    form.setCaption("mQryResponse",
+        (items() ? texts("CAP_ANSWER_ITEM", item()) : texts("CAP_ANSWER"))
+            + (there && m_answers.toBool("SUBMITTED") ? " " + texts("CAP_SUBMITTED") : QString()));
+}
+
+// An answer that was sent counts as a new one when its text changes.
+void TfrmQryResponse::typed()
+{
+    const int number = item();
+    if (!m_answers.locate({"QUERY_ITEMNO"}, {number}))
+        m_answers.append({{"REF_NO", message().values.first()}, {"QUERY_ITEMNO", number}});
+    m_answers.setText("QRY_RESPONSE", m_page->form().text("mQryResponse"));
+    m_answers.setValue("SUBMITTED", false);
+    m_page->rows().touch();
+    showStates();
+}
+
+void TfrmQryResponse::showStates()
+{
+    for (int row = 0; items() && row < items()->count(); ++row) {
+        const QVariant number = m_answered->view(0)->item().value("QUERY_ITEMNO", row);
+        const char *state = "queried";
+        for (int i = 0; i < m_answers.recordCount(); ++i)
+            if (m_answers.value("QUERY_ITEMNO", i) == number)
+                state = m_answers.value("SUBMITTED", i).toBool() ? "sent" : "prepared";
+        items()->item(row)->setIcon(icon(state));
+    }
+}
+
+void TfrmQryResponse::recordSaved()
+{
+    ReplyWindow::recordSaved();
+    showStates();
+}
+
+const WindowType window("EMQR01", [](const MessageKey &message, QWidget *parent) {
+    auto window = std::make_unique<TfrmQryResponse>(message, parent);
+    window->start();
+    return window.release();
+});
+
+}

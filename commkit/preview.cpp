@@ -201,6 +201,7 @@ bool TfrmPreview::write(QPagedPaintDevice &device, int first, int last)
     const int pages = (last ? qMin(last, m_report.pages()) : m_report.pages()) - first + 1;
     QProgressDialog progress(texts("CAP_WRITING"), texts("CAP_STOP"), 0, pages, this);
     progress.setWindowModality(Qt::WindowModal);
+    progress.setMinimumDuration(500);
     return m_report.print(device, first, last, [&](int page) {
         progress.setValue(page - first);
         return !progress.wasCanceled();

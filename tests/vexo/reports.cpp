@@ -101,6 +101,10 @@ TEST_F(ReportsTest, PlacesReadAsTheirListsDescribeThem)
     for (const char *code : {"CNSHA", "NONE1", "NONE2"})
         portText(code, "", "", false);
     EXPECT_EQ(db.statements(), before + 1) << "ports that aren't listed are remembered too";
+
+    gsUserLang = "pt"; // what a language lacks comes in English
+    EXPECT_EQ(portText("CNSHA", "", "", false), "SHANGHAI - CHINA (CN)");
+    EXPECT_EQ(handlingText("CT01", ""), "10/11/12/13/14/15/16/17/18/19/...");
 }
 
 TEST_F(ReportsTest, AManifestPrintsWholeOrOneBillNowOrAsItWasSent)

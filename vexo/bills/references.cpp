@@ -116,8 +116,7 @@ constinit const ListSpec queryItemList {.name = "GovQuery", .grid = "wdbgrdGovtQ
 
 QueryItemPage::QueryItemPage(MessageWindow &editor) : EditorPage(editor, "GovQueryItem", "GovQueryItem")
 {
-    command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
-    command("Cancel", "undo", [this] { cancel(); });
+    addSaveAndCancel();
     auto *sheet = new QWidget(this);
     m_question = new Form(sheet, m_item, questionFields);
     m_question->setReadOnly(true);

@@ -12,8 +12,7 @@
 
 DeclarationPage::DeclarationPage(MessageWindow &editor) : EditorPage(editor, "Declaration", "Declaration")
 {
-    command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
-    command("Cancel", "undo", [this] { cancel(); });
+    addSaveAndCancel();
     auto *sheet = new QWidget;
     auto *grid = new QGridLayout(sheet);
     grid->setVerticalSpacing(16);

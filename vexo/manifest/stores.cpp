@@ -89,8 +89,7 @@ StoresPage::StoresPage(MessageWindow &editor, Kind kind)
     : EditorPage(editor, kind == Held ? "Dutiable Stores Held" : "Dutiable Stores Load", kind == Held ? "Held" : "Load"),
       m_kind(kind), m_declared(new QCheckBox(this))
 {
-    command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
-    command("Cancel", "undo", [this] { cancel(); });
+    addSaveAndCancel();
     m_declared->setObjectName(kind == Held ? "chckbxSDeclaration" : "chckbxSSDeclaration");
     m_body->addWidget(m_declared);
     auto *sheet = new QWidget;

@@ -38,6 +38,15 @@ QAction *EditorPage::command(const char *verb, const char *picture, std::functio
     return action;
 }
 
+void EditorPage::addSaveAndCancel()
+{
+    command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
+    command("Cancel", "undo", [this] {
+        cancel();
+        m_editor.reload(); // what is stored may not be what was read
+    });
+}
+
 void EditorPage::addScrolled(QWidget *sheet)
 {
     auto *scroll = new QScrollArea(this);

@@ -35,6 +35,7 @@ public:
     QAction *command(const char *verb, const char *icon, std::function<void()> run, Allowed allowed = WhenEditable);
 
 protected:
+    void addSaveAndCancel();
     void addScrolled(QWidget *sheet); // fills the page
     virtual void applyReadOnly(bool) { }
 

@@ -53,11 +53,7 @@ Where recordRow(const MessageKey &message, const QString &table, const QVariantL
 
 RecordPage::RecordPage(MessageWindow &editor, const RecordSpec &spec) : EditorPage(editor, spec.name, spec.name), m_spec(spec)
 {
-    command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
-    command("Cancel", "undo", [this] {
-        cancel();
-        m_editor.reload(); // what is stored may not be what was read
-    });
+    addSaveAndCancel();
     editor.addCommands(*this);
     for (const CommandSpec &further : spec.commands)
         command(further.verb, further.icon, [this, &further] {

@@ -132,6 +132,9 @@ void QueryItemPage::load(const NodePath &node)
     m_item.open("M_GQRMKS", {{"QUERY_REF_NO", reference}, {"QUERY_ITEMNO", item.toInt()}});
     m_response.open(m_editor.message().table("QRYDTL"),
         m_editor.message().where().is("QUERY_REF_NO", reference).is("QUERY_ITEMNO", item.toInt()));
+    for (const FieldSpec &field : questionFields)
+        if (field.kind == FieldKind::Text)
+            m_question->setShown(field.control, !m_question->text(field.control).isEmpty());
 }
 
 bool QueryItemPage::save()

@@ -3,6 +3,7 @@
 #include "vexo/outline/records.h"
 
 #include <QAction>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QVBoxLayout>
 
@@ -48,6 +49,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     m_body->addWidget(m_grid, 1);
     m_grid->setObjectName(spec.grid);
     m_grid->setWordWrap(spec.wrap);
+    if (spec.wrap)
+        m_grid->verticalHeader()->setSectionResizeMode(QHeaderView::ResizeToContents);
     connect(m_grid, &Grid::opened, this, qOverload<>(&ListPage::open));
     connect(m_grid, &Grid::removeRequested, this, [this] {
         if (!m_editor.isReadOnly())
@@ -78,8 +81,6 @@ void ListPage::search()
         m_grid->setRows(
             &m_rows, m_spec.columns, [this](const char *key) { return m_editor.title(key); },
             [this](const QString &list) { return m_editor.codes(list); });
-        if (m_spec.wrap)
-            m_grid->resizeRowsToContents();
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);
     }

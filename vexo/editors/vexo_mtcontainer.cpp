@@ -2,7 +2,6 @@
 #include "commkit/captions.h"
 #include "vexo/bills/references.h"
 #include "vexo/editors/deltaheader.h"
-#include "vexo/message/msgsubject.h"
 #include "vexo/outline/records.h"
 #include "vexo/window/msgopen.h"
 
@@ -87,7 +86,6 @@ TfrmEmptyContainer::TfrmEmptyContainer(const MessageKey &message, QWidget *paren
 {
     setObjectName("frmEmptyContainer");
     applyCaptions(this);
-    setWindowTitle(messageName(message.type, selectRow("DELTA_CM", message.where())));
     start();
     statusChanged();
 }

@@ -44,7 +44,6 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent) : Bill
     button->setPopupMode(QToolButton::MenuButtonPopup);
 
     applyCaptions(this);
-    setWindowTitle(texts("CAP_FORM", umr));
     readSections(selectRow("M_CM", message().where()));
     start();
     statusChanged();

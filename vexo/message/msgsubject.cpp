@@ -153,6 +153,12 @@ QString messageName(const QString &messageType, const Row &header, bool sysLang)
             header.text(type.reference));
 }
 
+QString messageTitle(const QString &messageType, const Row &header)
+{
+    const QString reference = ::messageType(messageType).reference;
+    return aVexo_common->GetMsgName(messageType) + " " + header.text(reference == "ID" ? "UMR" : reference); // an ID says nothing
+}
+
 QString listTitle(const QString &messageType)
 {
     return messageType == "EMDR01" ? texts("CAP_DR") : aVexo_common->GetMsgName(messageType);

@@ -178,6 +178,7 @@ void MessageWindow::statusChanged()
     if (!m_sign)
         return;
     const Row stored = selectRow(messageType(m_message.type).table, m_message.where());
+    setWindowTitle(messageTitle(m_message.type, stored) + "[*]");
     const int status = stored.toInt("STATUS");
     const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);
     const bool allowed = Host::instance().data->accessAllowed("VEXO", stored.text("SID"), Right::Sign);
@@ -253,8 +254,7 @@ void MessageWindow::validate()
 
 void MessageWindow::showFindings(const QList<Finding> &findings)
 {
-    const QString reference = messageType(m_message.type).reference; // an ID says nothing to users
-    m_findings = new ValidationLog(m_message.type, m_header.text(reference == "ID" ? "UMR" : reference), this);
+    m_findings = new ValidationLog(m_message.type, messageTitle(m_message.type, m_header), this);
     addDockWidget(Qt::BottomDockWidgetArea, m_findings);
     resizeDocks({m_findings}, {150}, Qt::Vertical);
     connect(m_findings, &ValidationLog::locate, this, &MessageWindow::showFinding);
@@ -388,7 +388,6 @@ EditorPage *FormWindow::page() const
 void FormWindow::reload()
 {
     m_header = selectRow(messageType(message().type).table, message().where());
-    setWindowTitle(messageName(message().type, m_header));
     m_page->load({});
     m_readOnly = m_reading || m_page->isClosed();
     m_page->setReadOnly(m_readOnly, aVexo_common->GetLockUsr(m_header.text("LOCK_USR")));

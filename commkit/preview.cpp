@@ -271,6 +271,8 @@ Report::Section numberedPages(const QString &subject)
 
 void preview(const Report &report, QWidget *parent)
 {
+    if (!report.pages())
+        return;
     if (previewer)
         return previewer(report);
     TfrmPreview(report, parent).exec();

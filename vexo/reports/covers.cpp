@@ -45,13 +45,12 @@ bool CoverDialog::ask()
 
 void CoverDialog::accept()
 {
-    const bool stored = guarded([&] {
+    guarded([&] { // the sheet can be printed all the same
         TSectionList settings = readSettings();
         for (const auto &[control, ident] : m_settings.fields)
             settings.WriteString(m_settings.section, ident, text(control));
         if (const QString reason = saveFile(settingsFile(), settings.text().toUtf8()); !reason.isEmpty())
             throw texts.error("MSG_CANT_KEEP", reason);
     });
-    if (stored)
-        QDialog::accept();
+    QDialog::accept();
 }

@@ -16,6 +16,5 @@ void SelectReport(const QList<MessageKey> &messages, QWidget *parent)
         return CreateRptCM(messages.first(), parent);
     Report report(aVexo_common->GetMsgName(type.code));
     print(report, headersOf(messages));
-    if (report.pages()) // a response to nothing known has none
-        preview(report, parent);
+    preview(report, parent);
 }

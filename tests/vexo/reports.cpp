@@ -4,12 +4,14 @@
 #include "commkit/preview.h"
 #include "tests/support/database.h"
 #include "vexo/reports/activity.h"
+#include "vexo/reports/covers.h"
 #include "vexo/reports/vexo_mainRpt.h"
 #include "vexo/reports/vexo_RptSelect.h"
 #include "vexo_comm/codes.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTimer>
@@ -236,6 +238,76 @@ TEST_F(ReportsTest, TheAuditLogTellsOfEachManifestOnce)
     EXPECT_EQ(lines.filter("Star").size(), 2);
     EXPECT_EQ(lines.count("QR"), 2);
     EXPECT_TRUE(lines.contains("Total no. of submissions: 4"));
+}
+
+// Fills the dialog that opens next, and presses a button.
+void answerDialog(const QList<std::pair<const char *, const char *>> &fields, const char *button)
+{
+    QTimer::singleShot(0, [=] {
+        QWidget *window = QApplication::activeModalWidget();
+        for (const auto &[field, text] : fields)
+            window->findChild<QLineEdit *>(field)->setText(text);
+        window->findChild<QPushButton *>(button)->click();
+    });
+}
+
+TEST_F(ReportsTest, CoversComeInOrderAndKeepWhoSignsThem)
+{
+    for (const char *umr : {"B", "A"})
+        insertData("M_CM", {{"UMR", umr}, {"SID", "X"}, {"TXPRT_MODE", "2"}, {"IO_BOUND", "I"}, {"MFT_REF_NO", "T1"}});
+    insertData("M_ACK", {{"RID", "X"}, {"ICR", "1"}, {"UMR", "B"}, {"VERSION", 1}, {"ACK_DATE", QDate(2026, 3, 1).startOfDay()}});
+    const QList<MessageKey> both {{"EMCM01", {"B"}}, {"EMCM01", {"A"}}};
+
+    answerDialog({{"edtName", "P. Wong"}}, "btnOK");
+    CreateRptSDCover(both, nullptr);
+    ASSERT_EQ(pages.size(), 2);
+    EXPECT_TRUE(pages[0].contains("\nA\n") && pages[1].contains("\nB\n"));
+    EXPECT_TRUE(pages[1].contains("2026/03/01") && !pages[0].contains("2026/03/01"));
+    EXPECT_TRUE(pages[0].contains("P. Wong") && pages[0].contains("Train No.") && !pages[0].contains("Vessel Name"));
+    EXPECT_TRUE(pages[0].contains("As Per Attached List"));
+
+    pages.clear();
+    answerDialog({{"edtName", "Nobody"}}, "btnCancel");
+    CreateRptSDCover(both, nullptr);
+    EXPECT_EQ(pages, QStringList());
+    data.parameters["VEXO/NOATTLABEL"] = "true";
+    answerDialog({{"edtPosition", "Director"}}, "btnOK"); // the name stands there already
+    CreateRptSDCover({both.first()}, nullptr);
+    EXPECT_TRUE(pages.value(0).contains("P. Wong") && !pages.value(0).contains("As Per Attached List"));
+
+    answerDialog({{"edtContact", "G. Lam"}}, "btnOK");
+    CreateRptFaxCover(both, nullptr);
+    ASSERT_EQ(pages.size(), 2);
+    EXPECT_TRUE(pages[1].contains("G. Lam") && pages[1].contains("\nB\n"));
+    data.user = "U2";
+    answerDialog({}, "btnOK");
+    CreateRptFaxCover({both.first()}, nullptr);
+    EXPECT_FALSE(pages.value(0).contains("G. Lam"));
+}
+
+TEST_F(ReportsTest, TheOptionsOfferVersionsAndTheirBills)
+{
+    const Fields key {{"UMR", "U"}};
+    insertData("M_CM", key + Fields {{"VERSION", 2}});
+    insertData("M_CM_HISTORY", key + Fields {{"VERSION", 1}});
+    for (const int bill : {1, 2}) {
+        insertData("M_MASTER", key + Fields {{"MASTER_ID", bill}, {"MASTER_REF", "NOW" + QString::number(bill)}});
+        insertData("M_MASTER_HISTORY",
+            key + Fields {{"MASTER_ID", bill}, {"VERSION", 1}, {"MASTER_REF", "SENT" + QString::number(bill)}});
+    }
+    QTimer::singleShot(0, [] {
+        QWidget *window = QApplication::activeModalWidget();
+        auto *version = window->findChild<QComboBox *>("cmbxVERSION"), *bills = window->findChild<QComboBox *>("cmbxMaster");
+        EXPECT_EQ(version->count(), 2);
+        EXPECT_EQ(bills->itemText(1), "NOW1");
+        version->setCurrentIndex(1);
+        EXPECT_EQ(bills->itemText(1), "SENT2"); // the latest first
+        bills->setCurrentIndex(1);
+        window->findChild<QPushButton *>("tlbtnPrintCM")->click();
+    });
+    SelectReport({{"EMCM01", {"U"}}}, nullptr);
+    const QString all = pages.join('\n');
+    EXPECT_TRUE(all.contains("SENT2") && !all.contains("SENT1") && !all.contains("NOW"));
 }
 
 }

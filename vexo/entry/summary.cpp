@@ -47,9 +47,7 @@ int manifestsDue(const QDate &from, const QDate &until)
 // A notice or voucher is open until its acknowledgement has been sent.
 int unacknowledged(const QString &table)
 {
-    Where where {{"DELETED", 0}, {"ACKSENT", ""}};
-    where.raw("NOT EXISTS (SELECT 1 FROM M_ACK_DR A WHERE A.REF_NO = DN_REFNO AND (A.STATUS & 8) <> 0)");
-    return countRows(table, where);
+    return countRows(table, {{"DELETED", 0}, {"ACKSENT", ""}});
 }
 
 }

@@ -83,6 +83,7 @@ void MessageView::addItems(const ItemSpec &spec)
 void MessageView::show(const MessageKey &message)
 {
     const MessageType &type = messageType(message.type);
+    m_key = message;
     m_message.open(type.table, message.where());
     if (m_spec.arrange && !m_message.isEmpty())
         m_spec.arrange(*m_form);

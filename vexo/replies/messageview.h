@@ -40,7 +40,7 @@ public:
     explicit MessageView(const QString &messageType, QWidget *parent = nullptr);
     void show(const MessageKey &message);
 
-    const DataSet &message() const { return m_message; }
+    const MessageKey &message() const { return m_key; }
     const DataSet &item() const { return m_item; } // the one chosen
     QListWidget *items() const { return m_list; } // null for messages without
 
@@ -50,6 +50,7 @@ signals:
 private:
     void addItems(const ItemSpec &spec);
     const ViewSpec &m_spec;
+    MessageKey m_key;
     DataSet m_message, m_item;
     Form *m_form, *m_itemForm = nullptr;
     QListWidget *m_list = nullptr;

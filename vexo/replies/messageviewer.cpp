@@ -74,13 +74,18 @@ void MessageViewer::addReplies()
     command("tlbtnReponse", "QR", [this] { openResponse(message()); });
     auto *menu = new QMenu(this);
     const bool query = QLatin1String(type.indicator) == QLatin1String("Q");
-    const auto reply = [&](const char *name, const char *to, void (*run)(MessageViewer &, const char *)) {
-        menu->addAction({}, this, [this, to, run] { run(*this, to); })->setObjectName(name);
+    const auto reply = [&](const char *name, const char *to, bool (*run)(MessageViewer &, const char *)) {
+        menu->addAction({}, this,
+                [this, to, run] {
+                    if (run(*this, to)) // with the dialog gone, this window has come before the reply
+                        openWindow(to)->activateWindow();
+                })
+            ->setObjectName(name);
     };
     const auto byExisting = [](MessageViewer &viewer, const char *to) {
-        TfrmReplyExisting(viewer.message(), to, &viewer).exec();
+        return TfrmReplyExisting(viewer.message(), to, &viewer).exec() == QDialog::Accepted;
     };
-    const auto byNew = [](MessageViewer &viewer, const char *to) { replyByNew(viewer.message(), to, &viewer); };
+    const auto byNew = [](MessageViewer &viewer, const char *to) { return replyByNew(viewer.message(), to, &viewer); };
     reply(query ? "mntmByExistCM" : "mntmByExist", "EMCM01", byExisting);
     reply(query ? "mntmByNewCM" : "mntmByNew", "EMCM01", byNew);
     if (query) {
@@ -97,6 +102,11 @@ void MessageViewer::addSteps()
 {
     m_previous = command("tlbtnPrevious", "previous", [this] { step(-1); });
     m_next = command("tlbtnNext", "next", [this] { step(1); });
+}
+
+MessageKey MessageViewer::printed() const
+{
+    return m_pages->view(m_pages->currentIndex())->message();
 }
 
 void MessageViewer::reload()

@@ -15,6 +15,9 @@ public:
     EditorPage *page() const override { return nullptr; } // nothing here is edited
     void reload() override;
 
+protected:
+    MessageKey printed() const override; // what the page in front shows
+
 private:
     void addReplies();
     void addSteps();

@@ -196,10 +196,11 @@ void openAcknowledgement(const MessageKey &message)
     });
 }
 
-void replyByNew(const MessageKey &message, const QString &type, QWidget *parent)
+bool replyByNew(const MessageKey &message, const QString &type, QWidget *parent)
 {
     if (IsMsgAlreadyOpen(type))
-        return;
+        return false;
+    bool opened = false;
     guarded([&] {
         const Question question(message);
         QString company = question.company;
@@ -219,8 +220,9 @@ void replyByNew(const MessageKey &message, const QString &type, QWidget *parent)
         const MessageKey reply = createMessage(type, company, fields);
         const LogEntry entry {texts, "LOG_REPLY_NEW", {aVexo_common->GetMsgName(type, true), reply.text(), question.reference}};
         action(entry, [&](Transaction &) { linkReply(reply, message); }); // without the link it is a message all the same
-        openNewMessage(reply);
+        opened = openNewMessage(reply) != nullptr;
     });
+    return opened;
 }
 
 bool replyByExisting(const MessageKey &message, const MessageKey &reply)

@@ -14,8 +14,9 @@ class QWidget;
 
 void openResponse(const MessageKey &question);
 void openAcknowledgement(const MessageKey &notice);
-void replyByNew(const MessageKey &question, const QString &messageType, QWidget *parent);
-bool replyByExisting(const MessageKey &question, const MessageKey &reply); // false: it stays as it was
+// True when the reply is open now.
+bool replyByNew(const MessageKey &question, const QString &messageType, QWidget *parent);
+bool replyByExisting(const MessageKey &question, const MessageKey &reply);
 
 // Writes into a manifest or an empty-container message what it answers, and takes its validation back.
 void linkReply(const MessageKey &reply, const MessageKey &question);

@@ -98,7 +98,7 @@ TfrmReplyExisting::TfrmReplyExisting(const MessageKey &question, const QString &
     m_list->setModel(m_found);
     m_list->setSelectionBehavior(QAbstractItemView::SelectRows);
     m_list->verticalHeader()->hide();
-    m_list->verticalHeader()->setDefaultSectionSize(m_list->fontMetrics().lineSpacing() * 4 + 6);
+    m_list->verticalHeader()->setDefaultSectionSize(m_list->fontMetrics().lineSpacing() * 5 + 6);
     m_list->horizontalHeader()->setSectionResizeMode(1, QHeaderView::Stretch);
     m_list->setColumnWidth(0, m_list->fontMetrics().averageCharWidth() * 18);
     m_list->setColumnWidth(2, m_list->fontMetrics().averageCharWidth() * 22);

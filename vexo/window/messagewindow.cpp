@@ -57,7 +57,7 @@ QAction *MessageWindow::command(const char *name, const char *picture, std::func
 void MessageWindow::print(void (*report)(const QList<MessageKey> &, QWidget *))
 {
     if (leavePage())
-        guarded([&] { report({m_message}, this); });
+        guarded([&] { report({printed()}, this); });
 }
 
 // ---- The page's edits

@@ -68,6 +68,7 @@ protected:
     // Saves the page's edits. A message is handed over as a whole only while nobody else works on it.
     bool mayHandOver(const QString &refusal);
     void join(); // the first user edits the message until they close it, whoever comes later reads it
+    virtual MessageKey printed() const { return m_message; }
     virtual void releaseUser();
     void showOther(const MessageKey &message); // in place of this one, which nobody edits
     // Columns that go with the status: a change sets them back, a validation marks the message while it runs.

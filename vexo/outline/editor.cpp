@@ -104,26 +104,20 @@ EditorPage *ManifestEditor::findPage(const QString &name) const
     return ntbkManifest->findChild<EditorPage *>(name, Qt::FindDirectChildrenOnly);
 }
 
+// Each page is made when it is first shown.
 EditorPage *ManifestEditor::pageFor(const NodePath &node)
 {
-    const auto shows = [&](const auto &page) { return page.section == node.section() && page.depth == node.depth(); };
-    EditorPage *made = nullptr;
-    if (const auto record = std::find_if(m_spec.records.begin(), m_spec.records.end(), shows); record != m_spec.records.end()) {
-        if (EditorPage *page = findPage(record->name))
-            return page;
-        made = new RecordPage(*this, *record);
-    } else if (const auto list = std::find_if(m_spec.lists.begin(), m_spec.lists.end(), shows); list != m_spec.lists.end()) {
-        if (EditorPage *page = findPage(list->name))
-            return page;
-        made = new ListPage(*this, *list);
-    } else if (const auto other = std::find_if(m_spec.others.begin(), m_spec.others.end(), shows); other != m_spec.others.end()) {
-        if (EditorPage *page = findPage(other->name))
-            return page;
-        made = other->make(*this);
-    }
-    if (made && ntbkManifest->indexOf(made) < 0)
-        ntbkManifest->addWidget(made);
-    return made;
+    EditorPage *shown = nullptr;
+    const auto look = [&](const auto &specs, const auto &make) {
+        for (const auto &spec : specs)
+            if (!shown && spec.section == node.section() && spec.depth == node.depth())
+                if (shown = findPage(spec.name); !shown)
+                    ntbkManifest->addWidget(shown = make(spec));
+    };
+    look(m_spec.records, [this](const RecordSpec &spec) { return new RecordPage(*this, spec); });
+    look(m_spec.lists, [this](const ListSpec &spec) { return new ListPage(*this, spec); });
+    look(m_spec.others, [this](const OtherPage &spec) { return spec.make(*this); });
+    return shown;
 }
 
 // ---- Moving

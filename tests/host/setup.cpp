@@ -194,7 +194,7 @@ TEST_F(Installation, TheDemoHasMessagesOfEveryTypeAndValidManifests)
     TVexo_common common;
     aVexo_common = &common;
     for (const Row &manifest : selectRows("M_CM")) {
-        const ValidationResult result = validateManifest(manifest.text("UMR"));
+        const ValidationResult result = validateMessage("EMCM01", manifest.text("UMR"));
         EXPECT_TRUE(result.clean) << manifest.text("UMR").toStdString() << "\n" << result.log().toStdString();
     }
     for (const Row &message : selectRows("DELTA_CM")) {

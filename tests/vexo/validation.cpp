@@ -180,8 +180,7 @@ protected:
     }
     ValidationResult validate(const ValidationProgress &progress = {})
     {
-        return fixture == &fixtures.first() ? validateManifest(fixture->key.toString(), progress)
-                                            : validateMessage(fixture->type, fixture->key, progress);
+        return validateMessage(fixture->type, fixture->key, progress);
     }
 };
 

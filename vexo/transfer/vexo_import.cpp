@@ -231,7 +231,7 @@ bool isImportRunning()
 // Windows repaint meanwhile, but what the user does waits.
 ValidationResult validateUnattended(const QString &umr)
 {
-    return validateManifest(umr, [](int) {
+    return validateMessage("EMCM01", umr, [](int) {
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
         return true;
     });

@@ -52,13 +52,8 @@ ValidationResult validateMessage(const QString &messageType, const QVariant &key
     if (running)
         return {.failure = texts("VALIDATION_RUNNING")};
     const Turn turn;
-    return rules::Run(messageType, key, progress).execute();
-}
-
-ValidationResult validateManifest(const QString &umr, const ValidationProgress &progress)
-{
-    const ValidationResult result = validateMessage("EMCM01", umr, progress);
-    if (result.clean || !result.failure.isEmpty())
-        logAction({texts, "LOG_VALIDATE_SUCCESS", {umr}}, result.clean, result.failure);
+    const ValidationResult result = rules::Run(messageType, key, progress).execute();
+    if (messageType == "EMCM01" && (result.clean || !result.failure.isEmpty()))
+        logAction({texts, "LOG_VALIDATE_SUCCESS", {key}}, result.clean, result.failure);
     return result;
 }

@@ -27,9 +27,8 @@ struct ValidationResult
 // process its events; the findings of a stopped run are dropped.
 using ValidationProgress = std::function<bool(int percent)>;
 
-// A cargo manifest. A clean run is written into the system log, a failed one too.
-ValidationResult validateManifest(const QString &umr, const ValidationProgress &progress = {});
-// Any outgoing message, by its type ("EMMT01") and its id, company or reference; the system log doesn't mention these.
+// Any outgoing message, by its type ("EMMT01") and its UMR, id, company or reference. The system log hears of manifests that
+// were examined, and of those that couldn't be.
 ValidationResult validateMessage(const QString &messageType, const QVariant &key, const ValidationProgress &progress = {});
 
 // One run at a time: while a user's run processes events, commands that would disturb it ask here and refuse,

@@ -202,8 +202,7 @@ ValidationResult MessageWindow::examine()
         QApplication::processEvents();
         return !progress.wasCanceled();
     };
-    const QVariant key = m_message.values.first();
-    return m_message.type == "EMCM01" ? validateManifest(key.toString(), goOn) : validateMessage(m_message.type, key, goOn);
+    return validateMessage(m_message.type, m_message.values.first(), goOn);
 }
 
 void MessageWindow::validate()

@@ -202,6 +202,20 @@ TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
     EXPECT_EQ(openWindow("EMDR01")->findChild<QTabWidget *>("pgcntrlDNRV")->count(), 2);
 }
 
+TEST_F(RepliesTest, BothPagesAreSeenBeforeTheyAreAcknowledged)
+{
+    insertData("M_DN", {{"RID", "S1"}, {"ICR", "1"}, {"DN_REFNO", "D1"}});
+    insertData("M_RV", {{"RID", "S1"}, {"ICR", "2"}, {"DN_REFNO", "D1"}, {"SERIAL_NO", "R1"}});
+    MessageWindow *window = showMessage({"EMDN01", {"S1", "1"}});
+    QAction *acknowledge = command(window, "tlbtnAckToDN");
+    EXPECT_TRUE(acknowledge->text().contains("Next"));
+    acknowledge->trigger();
+    EXPECT_EQ(window->findChild<QTabWidget *>("pgcntrlDNRV")->currentIndex(), 1);
+    EXPECT_EQ(countRows("M_ACK_DR"), 0);
+    acknowledge->trigger();
+    EXPECT_EQ(selectRow("M_ACK_DR", {}).text("RV_SERIAL"), "R1");
+}
+
 TEST_F(RepliesTest, TheListBeginsWithTheVoyageInQuestion)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"TXPRT_MODE", "1"}});

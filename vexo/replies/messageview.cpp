@@ -3,6 +3,7 @@
 #include "vexo_comm/hint.h"
 
 #include <QDialog>
+#include <QGroupBox>
 #include <QHBoxLayout>
 #include <QListWidget>
 #include <QMouseEvent>
@@ -39,9 +40,10 @@ private:
 
 }
 
-MessageView::MessageView(const QString &messageType, QWidget *parent) : QWidget(parent), m_spec(viewSpec(messageType))
+MessageView::MessageView(const MessageKey &message, QWidget *parent)
+    : QWidget(parent), m_spec(viewSpec(message.type)), m_key(message)
 {
-    setObjectName(messageType);
+    setObjectName(message.type);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(8, 4, 8, 8);
     column->setSpacing(8);
@@ -50,8 +52,11 @@ MessageView::MessageView(const QString &messageType, QWidget *parent) : QWidget(
         addItems(*m_spec.items);
     column->addStretch();
     applyCaptions(this, "MessageView");
-    for (QPlainTextEdit *note : findChildren<QPlainTextEdit *>())
+    for (QPlainTextEdit *note : findChildren<QPlainTextEdit *>()) {
         note->viewport()->installEventFilter(new Notes(this));
+        if (const auto *group = qobject_cast<QGroupBox *>(note->parentWidget()->parentWidget()))
+            note->setAccessibleName(group->title());
+    }
     if (m_form->control("dbtxtCarrier"))
         showHint(m_form->control("dbtxtCarrier"), [this] {
             return hintTable({{texts("CAP_CR_NAME"), {m_message.text("CR_NAME")}},
@@ -66,7 +71,7 @@ void MessageView::addItems(const ItemSpec &spec)
     auto *row = new QHBoxLayout;
     static_cast<QVBoxLayout *>(layout())->insertLayout(spec.place, row);
     m_list = named(spec.list, new QListWidget);
-    m_list->setFixedWidth(fontMetrics().averageCharWidth() * 20);
+    m_list->setFixedWidth(fontMetrics().averageCharWidth() * 14);
     row->addWidget(m_list);
     auto *sheet = new QWidget;
     row->addWidget(sheet, 1);
@@ -80,23 +85,30 @@ void MessageView::addItems(const ItemSpec &spec)
     });
 }
 
-void MessageView::show(const MessageKey &message)
+void MessageView::setMessage(const MessageKey &message)
 {
-    const MessageType &type = messageType(message.type);
     m_key = message;
-    m_message.open(type.table, message.where());
+    if (m_list)
+        m_list->setCurrentRow(0);
+}
+
+void MessageView::reload()
+{
+    const MessageType &type = messageType(m_key.type);
+    m_message.open(type.table, m_key.where());
     if (m_spec.arrange && !m_message.isEmpty())
         m_spec.arrange(*m_form);
     if (!m_spec.items)
         return;
     const ItemSpec &spec = *m_spec.items;
     m_item.open(spec.table, {{type.reference, m_message.value(type.reference)}}, spec.number);
+    const int chosen = m_list->currentRow();
     m_list->clear();
     for (int row = 0; row < m_item.recordCount(); ++row) {
         const QString number = m_item.text(spec.number, row);
         m_list->addItem(*spec.caption ? texts(spec.caption, number) : number);
     }
-    m_list->setCurrentRow(0);
+    m_list->setCurrentRow(qMin(qMax(0, chosen), m_list->count() - 1));
 }
 
 MessagePages::MessagePages(const QList<MessageKey> &messages, QWidget *parent) : QTabWidget(parent)
@@ -105,12 +117,17 @@ MessagePages::MessagePages(const QList<MessageKey> &messages, QWidget *parent) :
     setDocumentMode(true);
     setTabBarAutoHide(true);
     for (const MessageKey &message : messages) {
-        m_views << new MessageView(message.type);
-        m_views.last()->show(message);
+        m_views << new MessageView(message);
         auto *scroll = new QScrollArea;
         scroll->setWidgetResizable(true);
         scroll->setFrameShape(QFrame::NoFrame);
         scroll->setWidget(m_views.last());
         addTab(scroll, aVexo_common->GetMsgName(message.type));
     }
+}
+
+void MessagePages::reload()
+{
+    for (MessageView *view : std::as_const(m_views))
+        view->reload();
 }

@@ -1,7 +1,7 @@
 // What a message of the customs service says: the body of its window, and the panes beside the reply to it.
 //
-//     auto *view = new MessageView("EMMD01", this);
-//     view->show({"EMMD01", {"HARBOURLINE", "G2600000402"}});
+//     auto *view = new MessageView({"EMMD01", {"HARBOURLINE", "G2600000402"}}, this);
+//     view->reload();
 #pragma once
 
 #include "platform/ui/form.h"
@@ -37,10 +37,11 @@ class MessageView : public QWidget
 {
     Q_OBJECT
 public:
-    explicit MessageView(const QString &messageType, QWidget *parent = nullptr);
-    void show(const MessageKey &message);
-
+    explicit MessageView(const MessageKey &message, QWidget *parent = nullptr);
     const MessageKey &message() const { return m_key; }
+    void setMessage(const MessageKey &message); // another one of its type, with the next reload()
+    void reload();
+
     const DataSet &item() const { return m_item; } // the one chosen
     QListWidget *items() const { return m_list; } // null for messages without
 
@@ -63,6 +64,7 @@ class MessagePages : public QTabWidget
 public:
     explicit MessagePages(const QList<MessageKey> &messages, QWidget *parent = nullptr);
     MessageView *view(int page) const { return m_views.at(page); }
+    void reload();
 
 private:
     QList<MessageView *> m_views;

@@ -9,6 +9,7 @@
 #include "vexo/window/msgopen.h"
 
 #include <QAction>
+#include <QListWidget>
 #include <QMenu>
 #include <QToolBar>
 #include <QToolButton>
@@ -59,9 +60,11 @@ MessageViewer::MessageViewer(const MessageKey &message, QWidget *parent) : Messa
         m_turnsPage = false;
         updateCommands();
     });
-    restoreSize({840, 720});
+    restoreSize(QSize(120, 102) * fontMetrics().averageCharWidth());
     join();
     reload();
+    QWidget *items = m_pages->view(m_pages->currentIndex())->items();
+    (items ? items : m_pages->currentWidget())->setFocus(); // the arrow keys choose or scroll
 }
 
 void MessageViewer::addReplies()
@@ -113,6 +116,7 @@ void MessageViewer::reload()
 {
     m_header = selectRow(messageType(message().type).table, message().where());
     setWindowTitle(messageName(message().type, m_header));
+    m_pages->reload();
     updateCommands();
 }
 
@@ -138,13 +142,11 @@ void MessageViewer::step(int by)
 {
     const QList<MessageKey> all = siblings();
     const MessageKey target = all.value(all.indexOf(message()) + by, message());
-    if (target != message()) {
-        showOther(target);
-        m_pages->view(0)->show(target);
-        logAction(
-            {words, by > 0 ? "LOG_OPEN_NEXT" : "LOG_OPEN_PREVIOUS", {header().text(messageType(target.type).reference)}}, true);
-    }
-    updateCommands();
+    if (target == message())
+        return updateCommands();
+    m_pages->view(0)->setMessage(target);
+    showOther(target);
+    logAction({words, by > 0 ? "LOG_OPEN_NEXT" : "LOG_OPEN_PREVIOUS", {header().text(messageType(target.type).reference)}}, true);
 }
 
 void MessageViewer::updateCommands()

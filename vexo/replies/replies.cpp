@@ -25,7 +25,7 @@ struct Question
           company(header.text(type.party))
     {
         if (!header.exists())
-            throw Error(texts("MSG_QUESTION_GONE"));
+            throw texts.error("MSG_QUESTION_GONE");
     }
     const MessageType &type;
     Row header;
@@ -76,7 +76,7 @@ MessageWindow *openReply(const MessageKey &reply, const QString &company, const 
     const MessageType &type = messageType(reply.type);
     const Lock lock = Lock::take(type.lock + reply.text());
     if (!lock)
-        throw Error(texts("ERR_REPLY_LOCKED", reply.text()));
+        throw texts.error("ERR_REPLY_LOCKED", reply.text());
     if (countRows(type.table, reply.where()) > 0)
         return openMessage(reply);
     return openNewMessage(createMessage(reply.type, company, Fields {{"REF_NO", reply.values.first()}} + fields));
@@ -235,7 +235,7 @@ bool replyByExisting(const MessageKey &message, const MessageKey &reply)
         const MessageType &type = messageType(reply.type);
         const Lock lock = Lock::take(type.lock + reply.text());
         if (!lock)
-            throw Error(texts("ERR_REPLY_LOCKED", reply.text()));
+            throw texts.error("ERR_REPLY_LOCKED", reply.text());
         QString reason = refusalToOpen(reply);
         if (reason.isEmpty())
             reason = refusalToLink(reply, question);

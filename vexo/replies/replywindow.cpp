@@ -15,6 +15,13 @@ ReplyWindow::ReplyWindow(const MessageKey &reply, const RecordSpec &page, const 
     halves->setChildrenCollapsible(false);
     m_answered->setVisible(!answered.isEmpty());
     setCentralWidget(halves);
-    restoreSize({1180, 720});
-    halves->setSizes({640, 540});
+    const int character = fontMetrics().averageCharWidth();
+    restoreSize(QSize(168, 102) * character);
+    halves->setSizes({character * 92, character * 76});
+}
+
+void ReplyWindow::reload()
+{
+    m_answered->reload();
+    FormWindow::reload();
 }

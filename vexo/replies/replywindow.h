@@ -9,6 +9,7 @@ class ReplyWindow : public FormWindow
 {
 public:
     ReplyWindow(const MessageKey &reply, const RecordSpec &page, const QList<MessageKey> &answered, QWidget *parent);
+    void reload() override;
 
 protected:
     MessagePages *m_answered; // without a page when the message is gone

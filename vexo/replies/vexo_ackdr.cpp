@@ -63,6 +63,7 @@ QList<MessageKey> acknowledged(const MessageKey &receipt)
 const WindowType window("EMDR01", [](const MessageKey &message, QWidget *parent) {
     auto window = std::make_unique<ReplyWindow>(message, receiptPage, acknowledged(message), parent);
     window->start();
+    window->page()->focusFirst();
     return window.release();
 });
 

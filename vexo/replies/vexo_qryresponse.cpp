@@ -16,6 +16,7 @@ class TfrmQryResponse : public ReplyWindow
 public:
     TfrmQryResponse(const MessageKey &response, QWidget *parent);
 
+    void startTyping() { m_page->form().control("mQryResponse")->setFocus(); }
     void typed(); // into the answer
     void store() { m_answers.updateBatch(); }
     void recordSaved() override;
@@ -113,6 +114,8 @@ void TfrmQryResponse::readAnswers()
 
 void TfrmQryResponse::showAnswer()
 {
+    if (!m_answers.isActive()) // the question is read first
+        return;
     const bool there = m_answers.locate({"QUERY_ITEMNO"}, {item()});
     Form &form = m_page->form();
     form.setText("mQryResponse", there ? m_answers.text("QRY_RESPONSE") : QString());
@@ -154,6 +157,7 @@ void TfrmQryResponse::recordSaved()
 const WindowType window("EMQR01", [](const MessageKey &message, QWidget *parent) {
     auto window = std::make_unique<TfrmQryResponse>(message, parent);
     window->start();
+    window->startTyping();
     return window.release();
 });
 

@@ -86,16 +86,15 @@ BillEditor::BillEditor(const EditorSpec &spec, const MessageKey &message, QWidge
     m_hasReferences = countRows(message.table("REF"), message.where());
 }
 
-void BillEditor::statusChanged()
+void BillEditor::showHeader(const Row &stored)
 {
-    const Row stored = selectRow(messageType(message().type).table, message().where());
     const auto show = [this](const char *name, const QString &text) { findChild<QLabel *>(name)->setText(text); };
     show("dbtxtCRName", stored.has("CR_NAME") ? stored.text("CR_NAME") : aVexo_common->GetCmpyName(stored.text("SID")));
     show("dbtxtUMR", stored.text("UMR"));
     show("lblMsgFunc", texts(isAmendment() || stored.text("MSG_FUNC") == "4" ? "CAP_AMENDMENT" : "CAP_FRESH"));
     show("lblFStatement", aVexo_common->GetStatementText(stored.text("STATEMENT")));
     m_hasReferences = countRows(message().table("REF"), message().where());
-    ManifestEditor::statusChanged();
+    ManifestEditor::showHeader(stored);
 }
 
 CodeList BillEditor::codes(const QString &list) const

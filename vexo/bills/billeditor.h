@@ -10,7 +10,6 @@ class BillEditor : public ManifestEditor
 public:
     BillEditor(const EditorSpec &spec, const MessageKey &message, QWidget *parent);
 
-    void statusChanged() override;
     CodeList codes(const QString &list) const override;
     QString title(const char *key) const override;
     QString nodeText(const NodePath &node, const QString &caption) const override;
@@ -18,6 +17,7 @@ public:
 protected:
     std::optional<Fields> askNew(int level) override;
     void openDialog(const TNodePosData &position) override;
+    void showHeader(const Row &stored) override;
     bool m_hasReferences = false; // the message answers something
 };
 

@@ -85,10 +85,10 @@ void TfrmCargoManifest::readSections(const Row &manifest)
             insertData("M_TREE", {{"UMR", umr()}, {"L0", section}, {"CAPTION", caption}, {"ICON", 5}});
 }
 
-void TfrmCargoManifest::statusChanged()
+void TfrmCargoManifest::showHeader(const Row &stored)
 {
-    BillEditor::statusChanged();
-    readSections(selectRow("M_CM", message().where()));
+    BillEditor::showHeader(stored);
+    readSections(stored);
 }
 
 QString TfrmCargoManifest::nodeText(const NodePath &node, const QString &caption) const

@@ -22,13 +22,13 @@ public:
 
     void updateDocuments(); // of many cargo items at once
 
-    void statusChanged() override;
     bool isAmendment() const override;
     QString nodeText(const NodePath &node, const QString &caption) const override;
 
 private:
     std::function<void()> unusedRows() override;
     Fields statusColumns(bool validating) const override;
+    void showHeader(const Row &stored) override;
     void validated() override;
     void readSections(const Row &manifest); // which of them it has
     void viewQuery(const MessageKey &query);

@@ -175,9 +175,12 @@ void MessageWindow::resetStatus(Transaction &)
 
 void MessageWindow::statusChanged()
 {
-    if (!m_sign)
-        return;
-    const Row stored = selectRow(messageType(m_message.type).table, m_message.where());
+    if (m_sign)
+        showHeader(selectRow(messageType(m_message.type).table, m_message.where()));
+}
+
+void MessageWindow::showHeader(const Row &stored)
+{
     setWindowTitle(messageTitle(m_message.type, stored) + "[*]");
     const int status = stored.toInt("STATUS");
     const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);

@@ -45,7 +45,7 @@ public:
     void print(void (*report)(const QList<MessageKey> &messages, QWidget *parent)); // SelectReport, or a cover
     // Part of every change: the message must be validated again.
     void resetStatus(Transaction &t);
-    virtual void statusChanged(); // commands may be allowed now that were not, and the other way round
+    void statusChanged(); // commands may be allowed now that were not, and the other way round
 
     DialogContext dialogContext(); // for containers, forwarders, parties
     RowContext rowContext(); // for a dialog with some columns of a row; a change resets the status
@@ -71,6 +71,7 @@ protected:
     virtual MessageKey printed() const { return m_message; }
     virtual void releaseUser();
     void showOther(const MessageKey &message); // in place of this one, which nobody edits
+    virtual void showHeader(const Row &stored); // title, commands and what else tells of it
     // Columns that go with the status: a change sets them back, a validation marks the message while it runs.
     virtual Fields statusColumns(bool) const { return {}; }
     virtual void validated() { } // a run has come to its end, whatever it found

@@ -179,6 +179,13 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
     EXPECT_EQ(countRows("M_QRDTL"), 1);
     EXPECT_EQ(selectRow("M_QRDTL", {}).text("QRY_RESPONSE"), "Plums");
     EXPECT_FALSE(selectRow("M_QRDTL", {}).toBool("SUBMITTED"));
+
+    closeMessageWindows();
+    updateData("M_QR", {{"DELETED", true}}, {});
+    const MessageAnswers answers;
+    openResponse({"EMQU01", {"S1", "Q1"}});
+    EXPECT_TRUE(answers.messages().value(0).contains("trash"));
+    EXPECT_FALSE(openWindow("EMQR01"));
 }
 
 TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)

@@ -77,7 +77,10 @@ MessageWindow *openReply(const MessageKey &reply, const QString &company, const 
     const Lock lock = Lock::take(type.lock + reply.text());
     if (!lock)
         throw texts.error("ERR_REPLY_LOCKED", reply.text());
-    if (countRows(type.table, reply.where()) > 0)
+    const Row there = selectRow(type.table, reply.where());
+    if (there.toBool("DELETED"))
+        throw texts.error("ERR_MSG_IN_TRASH", reply.text());
+    if (there.exists())
         return openMessage(reply);
     return openNewMessage(createMessage(reply.type, company, Fields {{"REF_NO", reply.values.first()}} + fields));
 }

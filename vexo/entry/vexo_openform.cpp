@@ -382,8 +382,6 @@ void TfrmOpenVexoMsg::newMessage(const QString &messageType)
         wdbgrdOpenFrm->select(*message);
         if (host())
             host()->locate(messageType);
-        if (MessageWindow *editor = openWindow(messageType)) // with the dialog gone, the main window has come before it
-            editor->activateWindow();
     }
 }
 

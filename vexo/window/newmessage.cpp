@@ -179,15 +179,20 @@ std::optional<MessageKey> startMessage(const QString &messageType, QWidget *pare
     const NewMessageType *kind = newMessageType(messageType);
     if (!kind || IsMsgAlreadyOpen(messageType))
         return {};
-    TfrmNewManifest dialog(*kind, parent);
-    if (dialog.exec() != QDialog::Accepted)
+    // The dialog is gone before the message's window opens: else the main window would come before that one.
+    auto dialog = std::make_unique<TfrmNewManifest>(*kind, parent);
+    if (dialog->exec() != QDialog::Accepted)
         return {};
+    const QString company = dialog->SID();
+    const Fields choices = dialog->choices();
+    const bool showsOptionalFields = dialog->showsOptionalFields();
+    dialog.reset();
     try {
-        if (existsAlready(::messageType(messageType), dialog.SID()))
+        if (existsAlready(::messageType(messageType), company))
             return {};
         if (kind->asks.testFlag(Ask::OptionalFields))
-            aVexo_common->SetOptionalFld(messageType, dialog.showsOptionalFields());
-        const MessageKey message = createMessage(messageType, dialog.SID(), dialog.choices());
+            aVexo_common->SetOptionalFld(messageType, showsOptionalFields);
+        const MessageKey message = createMessage(messageType, company, choices);
         guarded([&] { openNewMessage(message); }); // the message is there, whatever becomes of its window
         return message;
     } catch (const Error &error) {

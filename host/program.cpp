@@ -272,8 +272,8 @@ constexpr CommandLine commandLines[] {
     {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, 0,
         [](const QString &, bool, const QStringList &) { return work("IMPORT_ALL"); }},
     {"archive", "[archive]",
-        "Move what is older than the options say into the archive, one line for each type of message; fails when some can't be "
-        "moved.",
+        "Move what is older than the archive's schedule says into the archive, one line for each type of message; fails when "
+        "some can't be moved.",
         0, 0, [](const QString &, bool, const QStringList &) { return work("ARCHIVE_MSGS"); }},
     {"send", "[send FOLDER]", "Move the outbox's messages to a folder, for the program that carries them to the customs service.",
         1, 1, send},

@@ -257,5 +257,5 @@ QString GetTemporaryFile(const QString &folder, const QString &extension)
         if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
             return file.fileName();
     }
-    throw Error(QStringLiteral("No file can be created in %1.").arg(folder));
+    throw Texts("common.lng").error("MSG_NO_FILE", folder);
 }

@@ -14,6 +14,7 @@
 
 namespace {
 
+const Texts texts("common.lng");
 QString keyPath;
 
 QByteArray randomBytes(int count)
@@ -29,10 +30,7 @@ QByteArray key()
     QFile file(keyPath);
     const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     if (bytes.size() != 32)
-        throw Error(
-            QStringLiteral("The key file %1 is missing, damaged or not yours to read. Put back a copy of it; without one, delete "
-                           "it and enter the mail, signing and database passwords again.")
-                .arg(keyPath));
+        throw texts.error("MSG_NO_KEY_FILE", keyPath);
     return bytes;
 }
 
@@ -65,7 +63,7 @@ auto *bytesOf(const QByteArray &array)
 QString hashPassword(const QString &password)
 {
     if (password.trimmed().size() > longestPassword)
-        throw Error(Texts("common.lng")("MSG_LONG_PASSWORD", longestPassword));
+        throw texts.error("MSG_LONG_PASSWORD", longestPassword);
     const QByteArray salt = randomBytes(16);
     return QStringLiteral("scrypt$16384$8$1$%1$%2")
         .arg(QString::fromLatin1(salt.toBase64()), QString::fromLatin1(scrypt(password, salt, 16384, 8, 1).toBase64()));
@@ -113,7 +111,7 @@ QString Decrypt(const QString &text)
         || EVP_DecryptUpdate(context.get(), bytesOf(plain), &length, bytesOf(cipher), int(cipher.size())) != 1
         || EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, tagSize, tag.data()) != 1
         || EVP_DecryptFinal_ex(context.get(), bytesOf(plain) + length, &rest) != 1)
-        throw Error(QStringLiteral("A stored secret can't be read: it was changed, or the key file is another one."));
+        throw texts.error("MSG_OTHER_KEY");
     return QString::fromUtf8(plain.constData(), length + rest);
 }
 
@@ -141,5 +139,5 @@ void createKeyFile()
         return;
     if (const QString reason = saveFile(keyPath, randomBytes(32), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup);
         !reason.isEmpty())
-        throw Error(QStringLiteral("The key file %1 can't be written: %2").arg(keyPath, reason));
+        throw texts.error("MSG_KEY_FILE", keyPath, reason);
 }

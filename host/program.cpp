@@ -130,6 +130,16 @@ void bringUpToDate()
 {
     if (!isUpToDate())
         setUpDatabase();
+    if (const QString language = HostData().parameter("LANG", "SYS_LANG"); !language.isEmpty())
+        gsUserLang = gsSysLang = language; // until a user says otherwise
+}
+
+// Before work that needs nobody at the screen.
+void begin()
+{
+    if (isClosedForService())
+        throw Texts("login.lng").error("MSG_OUT_SERVICE");
+    bringUpToDate();
 }
 
 int install(const QString &, bool, const QStringList &arguments)
@@ -140,28 +150,20 @@ int install(const QString &, bool, const QStringList &arguments)
     return 0;
 }
 
-void bringUpToDate(const QString &folder)
-{
-    if (isUpToDate())
-        return;
-    protectServerSettings(QDir(folder).filePath("dbsvr.ini"));
-    setUpDatabase();
-}
-
 void print(const QString &line)
 {
     std::cout << qPrintable(line) << std::endl;
 }
 
-int send(const QString &folder, bool, const QStringList &arguments)
+int send(const QString &, bool, const QStringList &arguments)
 {
-    bringUpToDate(folder);
+    begin();
     return sendOutbox(arguments.first(), print) ? 0 : 1;
 }
 
-int receive(const QString &folder, bool, const QStringList &files)
+int receive(const QString &, bool, const QStringList &files)
 {
-    bringUpToDate(folder);
+    begin();
     bool all = true;
     for (const QString &file : files)
         all = receiveFile(file, print) && all;
@@ -186,8 +188,6 @@ public:
     {
         Host::instance().data = &m_data;
         Host::instance().security = &m_security;
-        if (const QString language = m_data.parameter("LANG", "SYS_LANG"); !language.isEmpty())
-            gsUserLang = gsSysLang = language; // until a user says otherwise
         oVRA_SQAID = m_data.parameter("SYSTEM", "SQA_ID");
         sSMTPHost = m_data.parameter("SERVER", "SMTP_HOST");
         if (sSMTPHost.isEmpty())
@@ -204,9 +204,7 @@ private:
 // What the manifest module does without a screen, for a scheduled job. It answers through a bool * whether all went well.
 int work(const char *command)
 {
-    if (isClosedForService())
-        throw Error(Texts("login.lng")("MSG_OUT_SERVICE"));
-    bringUpToDate();
+    begin();
     const Services services;
     messageResponder = [](const QString &message, TMsgDlgButtons) {
         std::cerr << "ovra: " << qPrintable(message) << "\n";

@@ -7,6 +7,7 @@
 
 namespace {
 
+const Texts texts("transport.lng");
 constexpr int generalStatus = 0xFF;
 
 // Users and other programs change the status too, so its bits are changed where they are.
@@ -80,7 +81,7 @@ QByteArray contentOf(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        throw Error(QStringLiteral("%1 can't be read: %2").arg(path, file.errorString()));
+        throw texts.error("CANT_READ", path, file.errorString());
     return file.readAll();
 }
 
@@ -91,7 +92,7 @@ void release(const QString &copy, const QString &target)
     if (QFile::rename(copy, target))
         return;
     if (!QFile::exists(target) || contentOf(target) != contentOf(copy))
-        throw Error(QStringLiteral("%1 can't be written, or is another message.").arg(target));
+        throw texts.error("OTHER_MESSAGE", target);
     QFile::remove(copy);
 }
 
@@ -102,7 +103,7 @@ void send(const Row &entry, const QDir &folder)
     const QString name = QFileInfo(entry.text("FILENAME")).fileName(), original = WorkPath + name; // the signer's path is his own
     const QString copy = folder.filePath("." + name);
     if (const QString reason = saveFile(copy, contentOf(original)); !reason.isEmpty())
-        throw Error(QStringLiteral("%1 can't be written: %2").arg(copy, reason));
+        throw texts.error("CANT_WRITE", copy, reason);
 
     Transaction transaction;
     transaction.afterRollback([copy] { QFile::remove(copy); });
@@ -113,7 +114,7 @@ void send(const Row &entry, const QDir &folder)
         sent = SetGenStatus(step, sent);
     if (updateData("MSG_FLDR", {{"FLDR_CODE", "SENTBOX"}}, {{"UR", entry.value("UR")}, {"FLDR_CODE", "OUTBOX"}}) != 1
         || updateData(table, {{"STATUS", sent}}, message.where().is("STATUS", status)) != 1)
-        throw Error("It is being changed. The next run sends it, should it still be in the outbox.");
+        throw texts.error("CHANGING");
     updateData("MSG_LOG", {{"TXMISSIONDT", CurrentDT()}}, {{"UR", entry.value("UR")}});
     markAnswers(message, header, true);
     release(copy, folder.filePath(name));
@@ -125,15 +126,15 @@ void send(const Row &entry, const QDir &folder)
 
 struct Answer
 {
-    const char *code, *words;
+    const char *code, *text;
     TGenStatus status;
     bool validated; // the user need not look at the message before he sends it again
 };
 constexpr Answer answers[] {
-    {"ACK", "acknowledged", gsACK, false},
-    {"SE", "refused: syntax error", gsSE, true},
-    {"AE", "refused: application error", gsAE, false},
-    {"UD", "not delivered", gsUndelivered, true},
+    {"ACK", "ACKNOWLEDGED", gsACK, false},
+    {"SE", "SYNTAX_ERROR", gsSE, true},
+    {"AE", "APPLICATION_ERROR", gsAE, false},
+    {"UD", "NOT_DELIVERED", gsUndelivered, true},
 };
 
 const Answer &answerOf(const QString &code)
@@ -141,7 +142,7 @@ const Answer &answerOf(const QString &code)
     for (const Answer &answer : answers)
         if (code == QLatin1String(answer.code))
             return answer;
-    throw Error(QStringLiteral("RESPONSE_TYPE is '%1', not ACK, SE, AE or UD.").arg(code));
+    throw texts.error("RESPONSE_TYPE", code);
 }
 
 // Has the message been signed again since? Then the answer speaks of what is history.
@@ -164,7 +165,7 @@ void keepAcknowledgement(const Record &record, const Row &entry, const Row &head
 {
     for (Record receipt : record.children) {
         if (receipt.table->name != "M_ACK")
-            throw Error(QStringLiteral("%1 is no part of an answer.").arg(receipt.table->name));
+            throw texts.error("NO_PART_OF_ANSWER", receipt.table->name);
         receipt.set("RID", entry.value("SID"));
         if (!receipt.has("ICR"))
             receipt.set("ICR", entry.value("ICR"));
@@ -184,19 +185,19 @@ QString takeAnswer(const Record &record)
     const Where interchange {{"SID", record.value("SID")}, {"ICR", reference}};
     const Row entry = selectRow("MSG_LOG", interchange);
     if (reference.isEmpty() || !entry.exists())
-        throw Error(QStringLiteral("%1 sent no interchange '%2'.").arg(record.value("SID").toString(), reference));
+        throw texts.error("NOT_SENT", record.value("SID").toString(), reference);
     const QDateTime when = record.has("RESPONSE_DATE") ? record.value("RESPONSE_DATE").toDateTime() : CurrentDT();
     if (updateData(
             "MSG_LOG", {{"RESPONSE_TYPE", answer.code}, {"RESPONSE_DATE", when}}, Where(interchange).is("RESPONSE_TYPE", ""))
         == 0)
-        return "answered before";
+        return texts("ANSWERED_BEFORE");
 
     const MessageKey message = MessageKey::ofLog(entry);
     const Row header = selectRow(messageType(message.type).table, message.where());
     keepAcknowledgement(record, entry, header, when);
-    const QString outcome = QStringLiteral("%1 %2 %3").arg(message.type, message.text(), answer.words);
+    const QString outcome = texts(answer.text, message.type, message.text());
     if (!IsGeneralStatus(gsSent, header.toInt("STATUS")) || !isLatest(message, entry))
-        return outcome + ", too late to change the message";
+        return texts("TOO_LATE", outcome);
     if (answer.status == gsACK)
         TVexo_common::recordTransmission(message);
     else
@@ -232,7 +233,7 @@ void requireFamily(const Record &record, const QString &family)
 {
     for (const Record &child : record.children) {
         if (child.table->family != family)
-            throw Error(QStringLiteral("%1 is no part of that message.").arg(child.table->name));
+            throw texts.error("NO_PART_OF_MESSAGE", child.table->name);
         requireFamily(child, family);
     }
 }
@@ -242,7 +243,7 @@ QString takeMessage(const MessageType &type, Record record)
     requireFamily(record, record.table->family);
     for (const char *column : {"RID", "ICR", type.reference})
         if (isBlank(record.value(column).toString()))
-            throw Error(QStringLiteral("It has no %1.").arg(column));
+            throw texts.error("LACKS_COLUMN", QString(column));
     for (const char *ours : {"ACKSENT", "RESP_UID"})
         record.fields.removeIf([&](const auto &field) { return field.first == QLatin1String(ours); });
     record.set("STATUS", 0);
@@ -251,7 +252,7 @@ QString takeMessage(const MessageType &type, Record record)
         record.set("RECEIVEDDT", CurrentDT());
 
     if (insertRecord(record) == 0)
-        return "received before";
+        return texts("RECEIVED_BEFORE");
     const MessageKey message {type.code, {record.value("RID"), record.value("ICR")}};
     const Row header = selectRow(type.table, message.where());
     insertData("MSG_LOG",
@@ -259,7 +260,7 @@ QString takeMessage(const MessageType &type, Record record)
             {"ICR", header.value("ICR")}, {"REF_NO", header.value(type.logReference)},
             {"UXR", *type.logUxr ? header.value(type.logUxr) : QVariant()}});
     markManifest(type, header);
-    return QStringLiteral("%1 %2 received").arg(type.code, header.text(type.reference));
+    return texts("RECEIVED", QString(type.code), header.text(type.reference));
 }
 
 QString take(const Record &record)
@@ -269,7 +270,7 @@ QString take(const Record &record)
     for (const MessageType &type : messageTypes())
         if (!type.outgoing && record.table->name == QLatin1String(type.table))
             return takeMessage(type, record);
-    throw Error(QStringLiteral("%1 is no received message.").arg(record.table->name));
+    throw texts.error("NO_MESSAGE", record.table->name);
 }
 
 // Each message by itself: what is wrong with one doesn't hold up the others.
@@ -278,7 +279,7 @@ bool forEach(const Items &items, const Report &report, Name name, Work work)
 {
     const Lock lock = Lock::take("TRANSPORT");
     if (!lock)
-        throw Error("Another program is sending or receiving.");
+        throw texts.error("BUSY");
     bool all = true;
     for (const auto &item : items)
         try {
@@ -297,12 +298,12 @@ bool forEach(const Items &items, const Report &report, Name name, Work work)
 bool sendOutbox(const QString &folder, const Report &report)
 {
     if (!QDir(folder).exists())
-        throw Error(QStringLiteral("There is no folder %1.").arg(folder));
+        throw texts.error("NO_FOLDER", folder);
     const Rows waiting = selectRows("MSG_LOG", Where().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = 'OUTBOX')"), "UR");
     const auto name = [](const Row &entry) { return entry.text("MSG_ID") + " " + MessageKey::ofLog(entry).text(); };
     return forEach(waiting, report, name, [&](const Row &entry) {
         send(entry, QDir(folder));
-        return QString("sent");
+        return texts("SENT");
     });
 }
 

@@ -312,7 +312,7 @@ QString TVexo_common::NewUMRNo(const QString &BRNo, const QString &branchNo, int
     bool ok = false;
     const qint64 number = BRNo.left(8).toLongLong(&ok);
     if (!ok || BRNo.size() < 8)
-        throw Error(QStringLiteral("'%1' is no business registration number.").arg(BRNo));
+        throw texts.error("MSG_NO_BRN", BRNo);
     const QString year = QString::number(QDate::currentDate().year());
     const QString reference = year.right(1) + "M" + base36(number, 6) + branchNo + base36(seq, 4);
     return reference + Modulus36(reference);
@@ -491,7 +491,7 @@ void TVexo_common::recordTransmission(const MessageKey &message)
     const Row header = selectRow(type.table, message.where());
     const int version = header.toInt("VERSION");
     if (version < 1)
-        throw Error(QStringLiteral("%1 has no version that could be acknowledged.").arg(message.text()));
+        throw texts.error("MSG_NO_VERSION", message.text());
     Transaction transaction;
     copyMessages({type.table, message.where()}, {}, {.version = version});
     const int customs = header.toInt("STATUS") & ~0xFF;

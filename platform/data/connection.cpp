@@ -1,7 +1,10 @@
 #include "platform/data/connection.h"
 
+#include <QCollator>
 #include <QRegularExpression>
+#include <QSqlDriver>
 #include <QSqlError>
+#include <sqlite3.h>
 
 Connection &Connection::instance()
 {
@@ -28,6 +31,11 @@ static bool isOutage(const QString &code)
 
 [[noreturn]] static void fail(const QSqlError &error, const QString &sql = {})
 {
+    static const QStringList twins {"23505", "1555", "2067"}; // PostgreSQL's code and SQLite's
+    if (twins.contains(error.nativeErrorCode())) {
+        const Error twin = userError("TWIN", {});
+        throw Error(twin.text(), reason(error) + "\n" + sql, twin.log());
+    }
     const bool outage = isOutage(error.nativeErrorCode());
     const Error said = sql.isEmpty() ? Error(reason(error)) : userError(outage ? "CANT_NOW" : "REFUSED", reason(error));
     if (outage)
@@ -44,6 +52,18 @@ void Connection::open()
     }
 }
 
+// Orders texts as people expect them: accented letters beside the plain ones.
+static int compareForPeople(void *, int length, const void *text, int otherLength, const void *other)
+{
+    static const QCollator order = [] {
+        QCollator collator(QLocale::English);
+        collator.setCaseSensitivity(Qt::CaseInsensitive);
+        return collator;
+    }();
+    return order.compare(QString::fromUtf8(static_cast<const char *>(text), length),
+        QString::fromUtf8(static_cast<const char *>(other), otherLength));
+}
+
 void Connection::openFile(const QString &path)
 {
     close();
@@ -51,6 +71,8 @@ void Connection::openFile(const QString &path)
     m_database.setDatabaseName(path);
     m_database.setConnectOptions("QSQLITE_BUSY_TIMEOUT=10000");
     open();
+    auto *file = *static_cast<sqlite3 *const *>(m_database.driver()->handle().constData());
+    sqlite3_create_collation(file, "PEOPLE", SQLITE_UTF8, nullptr, compareForPeople);
     // What a commit reported as saved outlives a power failure.
     for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = OFF"})
         run(QStringLiteral("PRAGMA ") + pragma);

@@ -243,6 +243,12 @@ QString DataSet::text(ColumnName column, int row) const
     return valueText(value(column, row), m_types.at(indexOf(column)));
 }
 
+bool DataSet::isNew(int row) const
+{
+    const Record *record = recordAt(row);
+    return record && record->pending == Pending::Inserted;
+}
+
 Type DataSet::fieldType(ColumnName column) const
 {
     return m_types.at(indexOf(column));
@@ -450,6 +456,23 @@ QString DataSet::updateSql(const QList<int> &fields) const
         + unchanged.join("");
 }
 
+// True when the row in the database holds these fields already: the answer to a commit may have been lost on its way.
+bool DataSet::isStored(const Record &record, const QList<int> &fields) const
+{
+    QStringList conditions;
+    QVariantList values;
+    for (const int i : fields) {
+        conditions << m_names.at(i) + " IS NOT DISTINCT FROM ?";
+        values << record.values.at(i);
+    }
+    for (const QString &column : m_table->key) {
+        conditions << column + " = ?";
+        values << record.values.at(indexOf(column));
+    }
+    const QString sql = "SELECT COUNT(*) AS N FROM " + m_table->name + " WHERE " + conditions.join(" AND ");
+    return Connection::instance().read(sql, values).first().toInt("N") == 1;
+}
+
 // Writes removals first, so that a key may move from one row to another, then changes, then new rows.
 void DataSet::write(QList<Record> &undo)
 {
@@ -469,8 +492,6 @@ void DataSet::write(QList<Record> &undo)
             key << record.original.at(i);
         db.run(removal, key);
     }
-    if (!undo.isEmpty())
-        m_records.removeIf([](const Record &record) { return record.pending == Pending::Removed; });
 
     // Only changed columns are written and compared: what others changed beside them stays.
     QHash<QList<int>, QString> updates;
@@ -495,7 +516,7 @@ void DataSet::write(QList<Record> &undo)
                 values << record.original.at(i);
             for (const int i : changed)
                 values << record.original.at(i);
-            if (db.run(*update, values) != 1)
+            if (db.run(*update, values) != 1 && !isStored(record, changed))
                 throw userError("SOMEONE_ELSE", {});
         }
         record.original = record.values;
@@ -506,6 +527,7 @@ void DataSet::write(QList<Record> &undo)
         if (record.pending != Pending::Inserted)
             continue;
         Fields fields;
+        QList<int> filled;
         int identity = -1;
         for (int i = 0; i < m_names.size(); ++i) {
             if (m_baseColumn.at(i) < 0)
@@ -513,16 +535,21 @@ void DataSet::write(QList<Record> &undo)
             const Column &column = m_table->columns.at(m_baseColumn.at(i));
             if (column.type == Type::Identity)
                 identity = i;
-            if (!record.values.at(i).isNull())
-                fields << qMakePair(column.name, record.values.at(i));
+            if (record.values.at(i).isNull())
+                continue;
+            fields << qMakePair(column.name, record.values.at(i));
+            filled << i;
         }
-        const QVariant number = insertData(m_table->name, fields);
         undo << record;
+        const bool stored = m_repeated && identity < 0 && isStored(record, filled);
+        const QVariant number = stored ? QVariant() : insertData(m_table->name, fields);
         if (identity >= 0)
             record.values[identity] = number;
         record.original = record.values;
         record.pending = Pending::None;
     }
+    m_records.removeIf([](const Record &record) { return record.pending == Pending::Removed; });
+    m_repeated = false;
     show(place);
 }
 
@@ -530,10 +557,12 @@ void DataSet::write(QList<Record> &undo)
 void DataSet::restore(const QList<Record> &undo)
 {
     const qint64 place = bookmark();
+    m_repeated = true;
     for (const Record &old : undo) {
-        const auto found = std::find_if(m_records.begin(), m_records.end(), [&](const Record &r) { return r.id == old.id; });
-        if (found == m_records.end()) {
-            m_records << old;
+        const auto found = std::lower_bound(
+            m_records.begin(), m_records.end(), old.id, [](const Record &record, qint64 id) { return record.id < id; });
+        if (found == m_records.end() || found->id != old.id) {
+            m_records.insert(found, old);
             continue;
         }
         found->original = old.original;

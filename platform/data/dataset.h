@@ -55,9 +55,10 @@ public:
     bool hasField(ColumnName column) const { return m_index.contains(column.hash()); }
     QVariant value(ColumnName column, int row = -1) const;
     QString text(ColumnName column, int row = -1) const;
+    bool isNew(int row = -1) const; // appended and not written yet
     bool isNull(ColumnName column, int row = -1) const { return value(column, row).isNull(); }
     bool toBool(ColumnName column) const { return value(column).toBool(); }
-    int toInt(ColumnName column) const { return value(column).toInt(); }
+    int toInt(ColumnName column, int row = -1) const { return value(column, row).toInt(); }
     double toDouble(ColumnName column) const { return value(column).toDouble(); }
     QDateTime toDateTime(ColumnName column) const { return value(column).toDateTime(); }
     int width(ColumnName column) const; // the most characters that the field takes; 0 = no limit
@@ -107,6 +108,7 @@ private:
     void setState(State state);
     void put(int field, const QVariant &value);
     QString updateSql(const QList<int> &fields) const;
+    bool isStored(const Record &record, const QList<int> &fields) const;
     void write(QList<Record> &undo);
     void restore(const QList<Record> &undo);
 
@@ -131,4 +133,5 @@ private:
     int m_sortField = -1;
     bool m_descending = false;
     bool m_touched = false;
+    bool m_repeated = false; // a write failed: the next may find it done after all
 };

@@ -34,17 +34,6 @@ void insertFrom(const QString &target, const QStringList &columns, const QString
             + rows.clause(),
         values + rows.values());
 }
-
-// A row that comes back with its old number must not get a twin: PostgreSQL counts on from where it was.
-void skipNumbersInUse(const Table &table)
-{
-    const Column &number = table.columns.first();
-    if (number.type == Type::Identity && db().isServer())
-        db().run(QStringLiteral("SELECT setval(pg_get_serial_sequence('%1', '%2'), GREATEST(MAX(%2), nextval("
-                                "pg_get_serial_sequence('%1', '%2')))) FROM %1")
-                     .arg(table.name.toLower(), number.name.toLower()));
-}
-
 }
 
 QList<MessagePart> partsOf(const Messages &messages, const Space &space)

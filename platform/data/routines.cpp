@@ -18,19 +18,22 @@ const QString &checked(const QString &name)
     return name;
 }
 
-// Rows without a value come before all others, as SQLite has it.
-QString orderOf(const Table &base, const QString &order)
+// Both databases order alike: texts as people do, and rows without a value as the lowest. Keys stay as their index has them.
+QString orderOf(const Table &table, const QString &order)
 {
     QStringList parts;
     for (const QString &part : order.split(',', Qt::SkipEmptyParts)) {
         const QStringList words = part.simplified().split(' ');
         const bool descending = words.size() > 1 && words.at(1).compare("DESC", Qt::CaseInsensitive) == 0;
-        const int column = base.indexOf(words.first());
-        const bool mayLack = db().isServer() && column >= 0 && !base.columns.at(column).key;
-        parts << checked(words.first()) + (descending ? " DESC" : "")
-                + (!mayLack          ? ""
-                        : descending ? " NULLS LAST"
-                                     : " NULLS FIRST");
+        const Column &column = table.column(checked(words.first()));
+        QString sorting = column.name;
+        if (!db().isServer() && !column.key && column.type == Type::Text)
+            sorting += " COLLATE PEOPLE";
+        if (descending)
+            sorting += " DESC";
+        if (db().isServer() && !column.required)
+            sorting += descending ? " NULLS LAST" : " NULLS FIRST";
+        parts << sorting;
     }
     return parts.join(", ");
 }
@@ -164,11 +167,26 @@ Row selectRow(const QString &table, const Where &where)
     return db().read(selectSql(table, where, {}) + " LIMIT 1", conditioned(table, where).values(), {table}).first();
 }
 
+Rows lockRows(const QString &table, const Where &where, const QString &columns)
+{
+    const QString sql = selectSql(table, where, {}, columns) + (db().isServer() ? " FOR UPDATE" : ""); // SQLite has one writer
+    return db().read(sql, conditioned(table, where).values(), {table});
+}
+
 int countRows(const QString &table, const Where &where)
 {
     const Where full = conditioned(table, where);
     const QString &name = Catalogue::instance().table(table).name;
     return db().read("SELECT COUNT(*) AS N FROM " + name + full.clause(), full.values()).first().toInt("N");
+}
+
+void skipNumbersInUse(const Table &table)
+{
+    const Column &number = table.columns.first();
+    if (number.type == Type::Identity && db().isServer())
+        db().run(QStringLiteral("SELECT setval(pg_get_serial_sequence('%1', '%2'), GREATEST(MAX(%2), nextval("
+                                "pg_get_serial_sequence('%1', '%2')))) FROM %1")
+                     .arg(table.name.toLower(), number.name.toLower()));
 }
 
 QVariant insertData(const QString &table, const Fields &fields)
@@ -194,7 +212,10 @@ QVariant insertData(const QString &table, const Fields &fields)
         db().run(sql, values);
         return {};
     }
-    return db().read(sql + " RETURNING " + identity->name, values).first().value(0).toLongLong();
+    const qlonglong number = db().read(sql + " RETURNING " + identity->name, values).first().value(0).toLongLong();
+    if (columns.contains(identity->name))
+        skipNumbersInUse(base);
+    return number;
 }
 
 int updateData(const QString &table, const Fields &fields, const Where &where)

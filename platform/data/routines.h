@@ -40,15 +40,26 @@ private:
     QVariantList m_values;
 };
 
+// One value for every "?" of a condition.
+inline QVariantList everyMark(const char *sql, const QVariant &value)
+{
+    return QVariantList(QByteArrayView(sql).count('?'), value);
+}
+
 // Rows in the order named ("UMR DESC, SID"), else in key order.
 Rows selectRows(const QString &table, const Where &where = {}, const QString &order = {}, const QString &columns = "*");
 Row selectRow(const QString &table, const Where &where); // the first, or one that doesn't exist
+// Inside a transaction: nobody else changes these rows until it ends.
+Rows lockRows(const QString &table, const Where &where, const QString &columns = "*");
 int countRows(const QString &table, const Where &where = {});
 
 QVariant insertData(const QString &table, const Fields &fields); // the identity value, if the table has one
 int updateData(const QString &table, const Fields &fields, const Where &where); // the number of rows changed
 int deleteData(const QString &table, const Where &where);
 void insertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows); // by the hundred
+
+// A row that was written with its number must not get a twin: PostgreSQL counts on from where it was.
+void skipNumbersInUse(const Table &table);
 
 // Takes the next number of a counter column in one step; after `last` it starts again at 1.
 int nextNumber(const QString &table, const Where &where, const QString &column, int last = 0);

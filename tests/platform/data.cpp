@@ -96,6 +96,7 @@ TEST_F(DataTest, ABatchIsWrittenWholeOrStaysPending)
     EXPECT_THROW(bills.updateBatch(), Error);
     EXPECT_EQ(outside(), "1AB1 2ab12 3X_B");
     EXPECT_TRUE(bills.isChanged());
+    EXPECT_EQ(bills.text("MASTER_REF"), "NO4"); // still where the user was
     bills.locate({"MASTER_REF"}, {"NO4"});
     bills.setValue("MASTER_ID", 4);
     bills.updateBatch();
@@ -137,6 +138,46 @@ TEST_F(DataTest, WritesOnlyWhatChangedAndNoticesOthersChanges)
     updateData("M_CM", {{"VESSEL_NAME", "OTHER"}}, {{"UMR", "A1"}});
     mine.setText("VESSEL_NAME", "MOON");
     EXPECT_THROW(mine.updateBatch(), Error);
+}
+
+// The answer to a commit can get lost: what was reported as failed is in the database already.
+TEST_F(DataTest, AWriteThatIsDoneAlreadySucceeds)
+{
+    DataSet bills;
+    bills.open("M_MASTER", {{"UMR", "A1"}});
+    bills.setText("MASTER_REF", "NEW");
+    bills.append({{"UMR", "A1"}, {"MASTER_ID", 4}, {"MASTER_REF", "NO4"}});
+    {
+        Transaction lost;
+        bills.updateBatch();
+    }
+    elsewhere("UPDATE M_MASTER SET MASTER_REF = 'NEW' WHERE MASTER_ID = 1");
+    elsewhere("INSERT INTO M_MASTER (UMR, MASTER_ID, MASTER_REF) VALUES ('A1', 4, 'NO4')");
+    EXPECT_NO_THROW(bills.updateBatch());
+    EXPECT_FALSE(bills.isChanged());
+
+    bills.setText("MASTER_REF", "MINE");
+    elsewhere("UPDATE M_MASTER SET MASTER_REF = 'THEIRS'");
+    EXPECT_THROW(bills.updateBatch(), Error);
+}
+
+TEST_F(DataTest, BothDatabasesOrderAlikeAndCountOn)
+{
+    insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"A2", 1, "Zebra"}, {"A2", 2, QVariant()}, {"A2", 3, "beta"}});
+    const auto order = [](const char *by) {
+        QString ids;
+        for (const Row row : selectRows("M_MASTER", {{"UMR", "A2"}}, by))
+            ids += row.text("MASTER_ID");
+        return ids;
+    };
+    EXPECT_EQ(order("MASTER_REF"), "231");
+    EXPECT_EQ(order("MASTER_REF DESC"), "132");
+    if (!db.isServer()) { // a server has the order of its own language
+        updateData("M_MASTER", {{"MASTER_REF", "Östersund"}}, {{"UMR", "A2"}, {"MASTER_ID", 3}});
+        EXPECT_EQ(order("MASTER_REF"), "231");
+    }
+    insertData("MSG_LOG", {{"UR", 7}, {"SID", "DEMO"}});
+    EXPECT_GT(insertData("MSG_LOG", {{"SID", "DEMO"}}).toInt(), 7);
 }
 
 TEST_F(DataTest, AnInnerTransactionFailsAlone)

@@ -62,6 +62,25 @@ int nextStoreNumber(const Where &ofClass)
         + 1;
 }
 
+void closeGaps(const Where &ofClass)
+{
+    const Rows stored = selectRows("M_STRDTL", ofClass, "GOOD_STATUS DESC, STRDTL_ID"); // S is held, E loaded
+    const int number = stored.indexOf("STRDTL_ID");
+    QList<QVariantList> rows;
+    bool gaps = false;
+    for (const Row row : stored) {
+        QVariantList values;
+        for (int i = 0; i < stored.names().size(); ++i)
+            values << row.value(i);
+        values[number] = rows.size() + 1;
+        gaps |= row.toInt("STRDTL_ID") != rows.size() + 1;
+        rows << values;
+    }
+    if (!gaps)
+        return;
+    deleteData("M_STRDTL", ofClass);
+    insertRows("M_STRDTL", stored.names(), rows);
+}
 }
 
 StoreSections storeSections(const Row &manifest)
@@ -154,47 +173,76 @@ void StoresPage::load(const NodePath &)
         m_kind == Loaded ? texts("CAP_SSDECLARATION") : texts(outbound ? "CAP_SDECLARATION_O" : "CAP_SDECLARATION_I"));
     m_storedDeclared = header.toBool(m_kind == Held ? "STORE_HELD_DECLARE" : "STORE_LOAD_DECLARE");
     m_declared->setChecked(m_storedDeclared);
-    for (const auto &commodity : m_commodities) {
-        if (m_kind == Held && !m_editor.isReadOnly())
-            addHeldRows(*commodity);
-        commodity->rows.beforePost = nullptr;
+    if (!m_editor.isReadOnly()) {
+        offerRemoval();
+        arrange();
+    }
+    for (const auto &commodity : m_commodities)
         commodity->rows.open("M_STRDTL",
             m_editor.message().where().is("CLASS", commodity->spec.letter).is("GOOD_STATUS", m_kind == Held ? "S" : "E"));
-        commodity->rows.beforePost = [this, &commodity = *commodity] { number(commodity); };
-    }
 }
 
-void StoresPage::addHeldRows(Commodity &commodity)
+// A type that the customs service has withdrawn can't be declared any more.
+void StoresPage::offerRemoval()
 {
-    const Where ofClass = m_editor.message().where().is("CLASS", commodity.spec.letter);
-    const Rows stored = selectRows("M_STRDTL", Where(ofClass).is("GOOD_STATUS", "S"));
-    const RowIndex byType(stored, {"TYPE_CODE"});
-    Transaction transaction;
-    int next = 0;
-    for (const CodeItem &type : typesOf(commodity.spec.letter)) {
-        if (!byType.find({type.code}).isEmpty())
-            continue;
-        next = next ? next + 1 : nextStoreNumber(ofClass);
-        insertData("M_STRDTL",
-            {{"UMR", m_editor.message().values.first()}, {"CLASS", commodity.spec.letter}, {"STRDTL_ID", next},
-                {"TYPE_CODE", type.code}, {"GOOD_STATUS", "S"}});
+    const QString status = m_kind == Held ? "S" : "E";
+    const RowIndex types(codeRows("DC_TYPE", {}, "CLASS, CODE"), {"CLASS", "CODE"});
+    QList<Where> unknown;
+    for (const Row row : selectRows("M_STRDTL", m_editor.message().where().is("GOOD_STATUS", status)))
+        if (!row.text("TYPE_CODE").isEmpty() && !types.first({row.value("CLASS"), row.value("TYPE_CODE")}).exists())
+            unknown << Where {{"CLASS", row.value("CLASS")}, {"STRDTL_ID", row.value("STRDTL_ID")}};
+    if (unknown.isEmpty() || std::exchange(m_asked, true))
+        return;
+    const QString question = texts("MSG_DEL_INVALID_SH1") + "\n" + texts("MSG_DEL_INVALID_SH2");
+    if (MessageDlgC(question, mtConfirmation, mbYesNo) == mrYes)
+        deleteData("M_STRDTL", m_editor.message().where().anyOf(unknown));
+}
+
+// Each type has a row of what is held, and each class is numbered without gaps, what is held first.
+void StoresPage::arrange()
+{
+    const Where manifest = m_editor.message().where();
+    Transaction transaction; // whoever numbers stores holds the manifest's row
+    const bool shared = aVexo_common->IsViewByOtherUsr(lockRows("M_CM", manifest, "LOCK_USR").first().text("LOCK_USR"));
+    for (const ClassSpec &spec : classes) {
+        const Where ofClass = Where(manifest).is("CLASS", spec.letter);
+        const RowIndex held(selectRows("M_STRDTL", Where(ofClass).is("GOOD_STATUS", "S")), {"TYPE_CODE"});
+        int next = 0;
+        for (const CodeItem &type : typesOf(spec.letter)) {
+            if (!held.find({type.code}).isEmpty())
+                continue;
+            next = next ? next + 1 : nextStoreNumber(ofClass);
+            insertData("M_STRDTL",
+                {{"UMR", m_editor.message().values.first()}, {"CLASS", spec.letter}, {"STRDTL_ID", next},
+                    {"TYPE_CODE", type.code}, {"GOOD_STATUS", "S"}});
+        }
+        if (!shared)
+            closeGaps(ofClass);
     }
     transaction.commit();
 }
 
-// New rows stand behind all others of their class.
+// New rows get their numbers as they are saved, behind all others of their class: two users may enter some at once.
 void StoresPage::number(Commodity &commodity)
 {
+    static constexpr const char *entered[] {"TYPE_CODE", "QTY_UNIT", "QTY", "PERMIT", "GOOD_DESC"};
     DataSet &rows = commodity.rows;
-    if (rows.toInt("STRDTL_ID") > 0)
-        return;
-    int next = nextStoreNumber(m_editor.message().where().is("CLASS", commodity.spec.letter));
-    for (int row = 0; row < rows.recordCount(); ++row)
-        next = qMax(next, rows.value("STRDTL_ID", row).toInt() + 1);
-    rows.setValue("UMR", m_editor.message().values.first());
-    rows.setText("CLASS", commodity.spec.letter);
-    rows.setText("GOOD_STATUS", "E");
-    rows.setValue("STRDTL_ID", next);
+    const Where ofClass = m_editor.message().where().is("CLASS", commodity.spec.letter);
+    const RowIndex stored(selectRows("M_STRDTL", ofClass), {"STRDTL_ID"});
+    int next = nextStoreNumber(ofClass);
+    for (int row = 0; row < rows.recordCount(); ++row) {
+        if (!rows.isNew(row))
+            continue;
+        const Row there = stored.first({rows.value("STRDTL_ID", row)});
+        const auto same = [&](const char *column) { return there.text(column) == rows.text(column, row); };
+        if (rows.toInt("STRDTL_ID", row) > 0 && there.exists() && std::all_of(std::begin(entered), std::end(entered), same))
+            continue; // saved before, when the answer got lost
+        rows.setRecNo(row);
+        rows.setValue("UMR", m_editor.message().values.first());
+        rows.setText("CLASS", commodity.spec.letter);
+        rows.setText("GOOD_STATUS", "E");
+        rows.setValue("STRDTL_ID", next++);
+    }
 }
 
 bool StoresPage::isChanged() const
@@ -215,7 +263,13 @@ bool StoresPage::save()
             if (blank) {
                 rows.setRecNo(row);
                 rows.remove();
+                continue;
             }
+            rows.setRecNo(row);
+            if (rows.text("TYPE_CODE", row).isEmpty())
+                rows.setText("QTY_UNIT", {}); // which a type would have given
+            if (rows.isNull("QTY", row))
+                rows.setValue("QTY", 0);
         }
     }
     const bool declared = m_declared->isChecked();
@@ -223,8 +277,10 @@ bool StoresPage::save()
         action({texts, m_kind == Held ? "SYS_SAVE_SH" : "SYS_SAVE_SL", m_editor.logArguments()}, [&](Transaction &t) {
             updateData(
                 "M_CM", {{m_kind == Held ? "STORE_HELD_DECLARE" : "STORE_LOAD_DECLARE", declared}}, m_editor.message().where());
-            for (const auto &commodity : m_commodities)
+            for (const auto &commodity : m_commodities) {
+                number(*commodity);
                 commodity->rows.updateBatch();
+            }
             m_editor.resetStatus(t);
         });
     if (done) {

@@ -30,12 +30,13 @@ public:
 
 private:
     struct Commodity; // a class of dutiable goods: its rows and their grid
-    void addHeldRows(Commodity &commodity);
+    void offerRemoval();
+    void arrange();
     void number(Commodity &commodity);
     void applyReadOnly(bool readOnly) override;
 
     const Kind m_kind;
     QCheckBox *m_declared;
-    bool m_storedDeclared = false;
+    bool m_storedDeclared = false, m_asked = false;
     std::vector<std::unique_ptr<Commodity>> m_commodities;
 };

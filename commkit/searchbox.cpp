@@ -170,7 +170,7 @@ void SearchBox::reset()
 Where SearchBox::condition(const Criterion &criterion, const QString &text) const
 {
     if (criterion.find == Find::Condition)
-        return Where().raw(criterion.columns);
+        return Where().raw(criterion.columns, everyMark(criterion.columns, m_spec.subject));
     QList<Where> alternatives;
     for (QString column : QString(criterion.columns).split(',')) {
         const bool joined = !tableOf(column).isEmpty();

@@ -49,6 +49,7 @@ struct SearchSpec
     std::span<const Criterion> criteria;
     const char *table = ""; // that columns without a table belong to; needed for codes and where rows of others are joined
     const char *find = "btnSearch", *reset = "btnReset"; // object names of the buttons; without a name there are none
+    QVariant subject = {}; // what each "?" of a Condition stands for: the message whose rows are listed
     bool everywhere = false; // through the joined tables whole, with their indexes, and not through one message's rows
 };
 

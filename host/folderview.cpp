@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "host/folders.h"
 #include "platform/ui/grid.h"
+#include "platform/ui/selection.h"
 
 #include <QAbstractTableModel>
 #include <QHeaderView>
@@ -125,15 +126,10 @@ void FolderView::refresh()
     QSet<QString> selected;
     for (const Row &entry : selection())
         selected << keyOf(entry);
-    int place = m_list->currentIndex().row(); // or the first of several that go
-    for (const QModelIndex &index : m_list->selectionModel()->selectedRows())
-        place = qMin(place, index.row());
+    const int place = rowsOf(m_list->selectionModel()->selection()).value(0);
     const int fromTop = m_list->verticalScrollBar()->value(), fromLeft = m_list->horizontalScrollBar()->value();
     m_model->show(*m_type);
-    QItemSelection again;
-    for (int i = 0; i < m_sorted->rowCount(); ++i)
-        if (selected.contains(keyOf(m_model->rows.at(m_sorted->mapToSource(m_sorted->index(i, 0)).row()))))
-            again.select(m_sorted->index(i, 0), m_sorted->index(i, m_sorted->columnCount() - 1));
+    const QItemSelection again = selectionOf(*m_sorted, [&](int row) { return selected.contains(keyOf(entryAt(row))); });
     if (!again.isEmpty())
         m_list->selectionModel()->setCurrentIndex(again.first().topLeft(), QItemSelectionModel::NoUpdate);
     m_list->selectionModel()->select(again, QItemSelectionModel::ClearAndSelect);
@@ -149,9 +145,14 @@ void FolderView::refresh()
 QList<Row> FolderView::selection() const
 {
     QList<Row> entries;
-    for (const QModelIndex &index : m_list->selectionModel()->selectedRows())
-        entries << m_model->rows.at(m_sorted->mapToSource(index).row());
+    for (const int row : rowsOf(m_list->selectionModel()->selection()))
+        entries << entryAt(row);
     return entries;
+}
+
+Row FolderView::entryAt(int row) const
+{
+    return m_model->rows.at(m_sorted->mapToSource(m_sorted->index(row, 0)).row());
 }
 
 void FolderView::showDetails()

@@ -31,6 +31,7 @@ signals:
 
 private:
     QList<Row> selection() const;
+    Row entryAt(int row) const; // as it is sorted
     void showDetails();
     QString keyOf(const Row &entry) const;
 

@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
+#include "commkit/progress.h"
 #include "host/folders.h"
 #include "platform/data/routines.h"
 #include "platform/service/commands.h"
@@ -94,8 +95,9 @@ bool isFiled(const Row &entry)
 void sendEach(const char *command, const QList<Row> &entries)
 {
     int failures = 0;
+    Progress progress(texts("CAP_WORKING"), entries.size());
     for (const Row &entry : entries)
-        if (failures < 2 && (entries.size() == 1 || isFiled(entry))) {
+        if (failures < 2 && progress.step() && (entries.size() == 1 || isFiled(entry))) {
             guarded([&] { send(command, entry); });
             failures = isFiled(entry) ? failures + 1 : 0;
         }

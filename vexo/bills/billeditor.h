@@ -42,8 +42,11 @@ constexpr GridColumn spare(const char *column, const char *title, int share)
     return {.column = column, .title = title, .share = share, .spare = true};
 }
 
-// Rows of a manifest's lists that no bill uses, for a search or a deletion in M_CNTNR and M_FWDR.
+// Rows of a manifest's lists that no bill uses, for a search or a deletion in M_CNTNR and M_FWDR; each "?" is its UMR.
 inline constexpr char unusedContainers[] =
-    "NOT EXISTS (SELECT 1 FROM M_EQPT E WHERE E.UMR = M_CNTNR.UMR AND E.CONTAINER_NO = M_CNTNR.CNTNR_NO)";
-inline constexpr char unusedForwarders[] = "NOT EXISTS (SELECT 1 FROM M_CNSGNT C WHERE C.UMR = M_FWDR.UMR"
-                                           " AND M_FWDR.FWDR_ID IN (C.FWDR1, C.FWDR2, C.FWDR3, C.FWDR4, C.FWDR5))";
+    "CNTNR_NO NOT IN (SELECT CONTAINER_NO FROM M_EQPT WHERE UMR = ? AND CONTAINER_NO IS NOT NULL)";
+inline constexpr char unusedForwarders[] = "FWDR_ID NOT IN (SELECT FWDR1 FROM M_CNSGNT WHERE UMR = ? AND FWDR1 IS NOT NULL"
+                                           " UNION ALL SELECT FWDR2 FROM M_CNSGNT WHERE UMR = ? AND FWDR2 IS NOT NULL"
+                                           " UNION ALL SELECT FWDR3 FROM M_CNSGNT WHERE UMR = ? AND FWDR3 IS NOT NULL"
+                                           " UNION ALL SELECT FWDR4 FROM M_CNSGNT WHERE UMR = ? AND FWDR4 IS NOT NULL"
+                                           " UNION ALL SELECT FWDR5 FROM M_CNSGNT WHERE UMR = ? AND FWDR5 IS NOT NULL)";

@@ -2,6 +2,7 @@
 #include "platform/ui/emptytext.h"
 #include "platform/ui/grid.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/selection.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -135,21 +136,14 @@ void MessageGrid::open(const QString &messageType)
 
 void MessageGrid::restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop)
 {
-    QItemSelection selection;
-    int at = -1, from = -1;
-    const int count = m_list->rowCount(), last = m_list->columnCount() - 1;
-    for (int row = 0; row <= count; ++row) {
-        const QString id = row < count ? m_list->id(row) : QString();
-        const bool wanted = row < count && selected.contains(id);
-        if (wanted && from < 0)
-            from = row;
-        if (!wanted && from >= 0) {
-            selection.append(QItemSelectionRange(m_list->index(from, 0), m_list->index(row - 1, last)));
-            from = -1;
-        }
-        if (row < count && id == current)
+    int at = -1;
+    const int count = m_list->rowCount();
+    const QItemSelection selection = selectionOf(*m_list, [&](int row) {
+        const QString id = m_list->id(row);
+        if (id == current)
             at = row;
-    }
+        return selected.contains(id);
+    });
     // Where the selected messages have gone, their successor takes the first one's place.
     const int row = qMin(at < 0 ? formerRow : at, count - 1);
     if (row < 0)
@@ -166,13 +160,7 @@ void MessageGrid::restore(const QSet<QString> &selected, const QString &current,
 
 QList<int> MessageGrid::selectedRows() const
 {
-    QList<int> rows;
-    for (const QItemSelectionRange &range : selectionModel()->selection())
-        for (int row = range.top(); row <= range.bottom(); ++row)
-            rows << row;
-    std::sort(rows.begin(), rows.end());
-    rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
-    return rows;
+    return rowsOf(selectionModel()->selection());
 }
 
 void MessageGrid::select(const MessageKey &message)

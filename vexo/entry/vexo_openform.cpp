@@ -2,6 +2,7 @@
 #include "commkit/captions.h"
 #include "commkit/guard.h"
 #include "commkit/locks.h"
+#include "commkit/progress.h"
 #include "platform/ui/icons.h"
 #include "vexo/entry/messagegrid.h"
 #include "vexo/entry/summary.h"
@@ -20,10 +21,8 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QMenu>
-#include <QProgressDialog>
 #include <QStackedWidget>
 #include <QVBoxLayout>
-#include <limits>
 
 QPointer<TfrmOpenVexoMsg> frmOpenVexoMsg;
 
@@ -401,18 +400,14 @@ void TfrmOpenVexoMsg::deleteSelected()
     if (messages.isEmpty() || !m_commands.testFlag(Command::Delete) || !confirmDelete(messages))
         return;
     const MessageType &type = ::messageType(messageType());
-    QProgressDialog progress(texts("CAP_DELETING"), texts("CAP_STOP"), 0, int(messages.size()), this);
-    progress.setWindowModality(Qt::WindowModal);
-    // At once or never: its own timer might lay it over a box that waits for the user.
-    progress.setMinimumDuration(messages.size() < 100 ? std::numeric_limits<int>::max() : 0);
+    std::optional<Progress> progress(std::in_place, texts("CAP_DELETING"), messages.size());
     Rights rights;
     QStringList refused;
     TMsgDlgType box = mtInformation;
     QList<MessageKey> gone; // with those before them
     int failures = 0; // in a row: one message may be at fault, but after two the others would fare no better
     for (const MessageKey &message : messages) {
-        progress.setValue(progress.value() + 1);
-        if (progress.wasCanceled() || failures == 2)
+        if (failures == 2 || !progress->step())
             break;
         if (gone.contains(message))
             continue;
@@ -429,7 +424,7 @@ void TfrmOpenVexoMsg::deleteSelected()
             refused << texts("MSG_CANT_DEL", name);
         }
     }
-    progress.reset();
+    progress.reset(); // before a box may come
     refresh();
     constexpr int readable = 10;
     if (const int more = int(refused.size()) - readable; more > 0)

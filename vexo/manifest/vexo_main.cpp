@@ -113,7 +113,7 @@ std::function<void()> TfrmCargoManifest::unusedRows()
     };
     const auto unused = [this](const Kind &kind) {
         QStringList keys;
-        for (const Row row : selectRows(kind.table, message().where().raw(kind.condition)))
+        for (const Row row : selectRows(kind.table, message().where().raw(kind.condition, everyMark(kind.condition, umr()))))
             keys << row.text(kind.key);
         return keys;
     };

@@ -15,7 +15,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     : EditorPage(editor, spec.name, spec.actions), m_outline(editor), m_spec(spec), m_level(editor.levelOf(spec.table)),
       m_table(spec.where ? QByteArray(spec.table) : editor.message().table(spec.table).toLatin1()), m_grid(new Grid(this)),
       m_search(new SearchBox(
-          {spec.criteria, m_table.constData(), spec.find, spec.reset}, [&editor](const char *key) { return editor.title(key); },
+          {spec.criteria, m_table.constData(), spec.find, spec.reset, editor.message().values.first()},
+          [&editor](const char *key) { return editor.title(key); },
           [&editor](const QString &list) { return editor.codes(list); }))
 {
     if (m_level >= 0)

@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QGuiApplication>
 #include <QHash>
+#include <QScopeGuard>
 #include <QThread>
 
 #include <fcntl.h>
@@ -25,6 +26,7 @@ struct Lock::File
 
 namespace {
 
+const Texts texts("common.lng");
 const QString maintenance = "_ovra"; // a name for people to type: it keeps its small letters
 
 QHash<QString, std::weak_ptr<void>> &heldHere()
@@ -35,17 +37,26 @@ QHash<QString, std::weak_ptr<void>> &heldHere()
 
 }
 
+// False when somebody else holds it. Whatever else stands in the way isn't a colleague's doing.
 bool Lock::File::take()
 {
     const QByteArray name = QFile::encodeName(path);
+    const auto fail = [&](int reason) {
+        if (descriptor >= 0)
+            close(descriptor);
+        descriptor = -1;
+        throw texts.error("ERR_LOCK_FILE", path, QString::fromLocal8Bit(strerror(reason)));
+    };
     descriptor = open(name.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0660);
     if (descriptor < 0)
-        return false;
+        fail(errno);
     fchmod(descriptor, 0660); // one that is left behind must open for every user of the folder
     struct stat mine = {}, there = {};
     // The holder may have removed the file between our opening and our locking it: then this is no lock.
-    if (flock(descriptor, LOCK_EX | LOCK_NB) == 0 && fstat(descriptor, &mine) == 0 && stat(name.constData(), &there) == 0
-        && mine.st_ino == there.st_ino)
+    const bool locked = flock(descriptor, LOCK_EX | LOCK_NB) == 0;
+    if (!locked && errno != EWOULDBLOCK)
+        fail(errno);
+    if (locked && fstat(descriptor, &mine) == 0 && stat(name.constData(), &there) == 0 && mine.st_ino == there.st_ino)
         return true;
     close(descriptor);
     descriptor = -1;
@@ -86,17 +97,19 @@ Lock Lock::take(const QString &name, int tries)
     makeFolder(ServerBasePath + "Temp");
     auto file = std::make_shared<File>();
     file->path = path;
-    const bool window = qobject_cast<QGuiApplication *>(QCoreApplication::instance());
-    if (window)
+    const bool waits = tries > 1 && qobject_cast<QGuiApplication *>(QCoreApplication::instance());
+    if (waits)
         QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto done = qScopeGuard([&] {
+        if (waits)
+            QGuiApplication::restoreOverrideCursor();
+    });
     for (int i = 0; i < tries && !lock; ++i) {
         if (file->take())
             lock.m_file = file;
         else if (i + 1 < tries)
             QThread::msleep(200);
     }
-    if (window)
-        QGuiApplication::restoreOverrideCursor();
     if (lock)
         heldHere()[path] = std::static_pointer_cast<void>(lock.m_file);
     return lock;

@@ -14,7 +14,8 @@ class Lock
 {
 public:
     Lock() = default;
-    // Tries for about three seconds. Within one process the same name is counted, not refused.
+    // Tries for about three seconds. Within one process the same name is counted, not refused. Throws Error when the lock
+    // can't be made, for which no colleague is to blame.
     static Lock take(const QString &name, int tries = 15);
 
     explicit operator bool() const { return bool(m_file); }

@@ -167,29 +167,31 @@ int UserCount(const QString &list)
 }
 
 // Reads, decides and writes in one transaction that holds the row: two users who open a message at once both count.
-QString TVexo_common::ChangeLockUsr(const QString &table, const Where &where, bool add)
+QString TVexo_common::ChangeLockUsr(const QString &table, const Where &where, bool add, const QString &other)
 {
-    Connection &db = Connection::instance();
-    const QString &name = Catalogue::instance().table(table).name;
+    const QString user = other.isEmpty() ? GetUsrID() : other;
     Transaction transaction;
-    const Row row =
-        db.read("SELECT LOCK_USR FROM " + name + where.clause() + (db.isServer() ? " FOR UPDATE" : ""), where.values()).first();
-    const QString before = row.text("LOCK_USR"), user = GetUsrID();
+    const Row row = lockRows(table, where, "LOCK_USR").first();
+    if (!row.exists())
+        return {};
+    const QString before = row.text("LOCK_USR");
     QString list = before;
     if (!add)
         list = RemoveLockUsr(before, user);
     else if (!HasLockUsr(before, user))
         list = before + user + ";";
-    if (row.exists() && list != before)
+    if (list != before)
         updateData(table, {{"LOCK_USR", list}}, where);
     transaction.commit();
     return list;
 }
 
+// Whoever deletes or locks a message asks in the same way that nobody has it open: only one of both wins.
 void TVexo_common::SetLockUsr(const MessageKey &message)
 {
-    if (const MessageType &type = messageType(message.type); type.outgoing)
-        ChangeLockUsr(type.table, message.where(), true);
+    const MessageType &type = messageType(message.type);
+    if (type.outgoing && ChangeLockUsr(type.table, message.where().is("TOTALLOCK", 0).is("DELETED", 0), true).isEmpty())
+        throw texts.error("MSG_TAKEN_MEANWHILE", GetMsgName(message.type));
 }
 
 void TVexo_common::ClearLockUsr(const MessageKey &message)
@@ -224,38 +226,61 @@ bool TVexo_common::TakeTotalLock(const MessageKey &message, bool refuseWhenOpen)
         free.is("LOCK_USR", "");
     const QString name = totalLockName(message);
     const Lock lock = Lock::take(name, 3); // a program that starts may be looking whether its holder is dead
-    if (!lock || updateData(messageType(message.type).table, {{"TOTALLOCK", true}}, free) != 1)
+    const auto take = [&] { return updateData(messageType(message.type).table, {{"TOTALLOCK", true}}, free) == 1; };
+    if (!lock || (!take() && !(ReleaseAbandonedLocks(message) && take())))
         return false;
     m_totalLocks.insert(name, lock);
     return true;
 }
 
-void TVexo_common::ReleaseAbandonedLocks()
+void TVexo_common::ReleaseAbandonedLocks(bool starting)
 {
+    const Where locked = Where().anyOf({Where {{"TOTALLOCK", 1}}, Where().isNot("LOCK_USR", "")});
     for (const MessageType &type : messageTypes())
-        for (const Row row : type.outgoing ? selectRows(type.table, {{"TOTALLOCK", true}}, {}, type.key) : Rows()) {
+        if (type.outgoing)
+            ReleaseAbandonedLocks(type, selectRows(type.table, locked), starting);
+}
+
+bool TVexo_common::ReleaseAbandonedLocks(const MessageKey &message)
+{
+    const MessageType &type = messageType(message.type);
+    return type.outgoing && ReleaseAbandonedLocks(type, selectRows(type.table, message.where()));
+}
+
+// A program that was killed leaves its marks in the database, but neither its lock files nor its user's login.
+bool TVexo_common::ReleaseAbandonedLocks(const MessageType &type, const Rows &headers, bool starting)
+{
+    const int total = headers.indexOf("TOTALLOCK"), users = headers.indexOf("LOCK_USR");
+    bool released = false;
+    QHash<QString, bool> gone {{GetUsrID().toUpper(), starting}};
+    for (const Row row : headers) {
+        if (row.value(total).toInt() == 1) {
             const MessageKey message = MessageKey::of(type.code, row);
             const QString name = totalLockName(message);
             if (const Lock lock = Lock::take(name, 1); lock && !m_totalLocks.contains(name))
-                updateData(type.table, {{"TOTALLOCK", false}}, message.where());
+                released |= updateData(type.table, {{"TOTALLOCK", false}}, message.where().is("TOTALLOCK", 1)) > 0;
         }
+        for (const QString &entry : row.value(users).toString().split(';', Qt::SkipEmptyParts)) {
+            const QString user = entry.toUpper();
+            if (!gone.contains(user))
+                gone[user] = bool(Lock::take(user, 1));
+            if (gone[user])
+                forgetUser(type, row.value(type.key), user);
+            released |= gone[user];
+        }
+    }
+    return released;
 }
 
 // An entry in a message's own list is followed by one in its outline.
-void TVexo_common::ForgetOpenMessages()
+void TVexo_common::forgetUser(const MessageType &type, const QVariant &message, const QString &user)
 {
-    const QString user = GetUsrID();
-    for (const MessageType &type : messageTypes())
-        for (const Row row : type.outgoing ? selectRows(type.table, Where().isNot("LOCK_USR", "")) : Rows()) {
-            if (!HasLockUsr(row.text("LOCK_USR"), user))
-                continue;
-            for (const Table *table : Catalogue::instance().family(type.table)) {
-                const Where message = Where().is(table->messageKey(), row.value(type.key));
-                for (const Row open :
-                    table->has("LOCK_USR") ? selectRows(table->name, Where(message).isNot("LOCK_USR", "")) : Rows())
-                    ChangeLockUsr(table->name, Where(message).is("LOCK_USR", open.text("LOCK_USR")), false);
-            }
-        }
+    for (const Table *table : Catalogue::instance().family(type.table)) {
+        const Where rows = Where().is(table->messageKey(), message);
+        for (const Row row : table->has("LOCK_USR") ? selectRows(table->name, Where(rows).isNot("LOCK_USR", "")) : Rows())
+            if (HasLockUsr(row.text("LOCK_USR"), user))
+                ChangeLockUsr(table->name, Where(rows).is("LOCK_USR", row.text("LOCK_USR")), false, user);
+    }
 }
 
 // ---------------------------------------------------------------- government status
@@ -323,14 +348,12 @@ QString TVexo_common::TakeUMR(const QString &SID)
     const Row company = selectRow("CMPY_C", {{"SID", SID}});
     if (!company.exists())
         throw texts.error("MSG_NO_COMPANY", SID);
-    Transaction transaction;
     const Where settings {{"SID", SID}};
     if (countRows("CMPY_VEXO", settings) == 0)
         insertData("CMPY_VEXO", {{"SID", company.text("SID")}});
+    // By itself: a workstation that vanishes in the middle of a transaction would keep all others from theirs.
     const int number = nextNumber("CMPY_VEXO", settings, "UMR_SEQ", lastUmrNumber);
-    const QString umr = NewUMRNo(company.text("BRNO"), company.text("BRANCHNO"), number);
-    transaction.commit();
-    return umr;
+    return NewUMRNo(company.text("BRNO"), company.text("BRANCHNO"), number);
 }
 
 bool TVexo_common::IsUMRUsed(const QString &UMR) const

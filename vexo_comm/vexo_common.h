@@ -39,20 +39,23 @@ public:
         const QString &extra = {}) const;
 
     // ---- Record locks: the users who have a message open ("U1;U2;"), and the lock of the whole message
-    void SetLockUsr(const MessageKey &message); // adds the current user
+    void SetLockUsr(const MessageKey &message); // adds the current user; throws Error when it was deleted or locked
     void ClearLockUsr(const MessageKey &message); // removes him
     QString GetLockUsr(const QString &list) const; // the first one
     QString RemoveLockUsr(const QString &list, const QString &user) const;
     bool HasLockUsr(const QString &list, const QString &user) const; // as a whole entry
     bool IsViewByOtherUsr(const QString &list) const;
     // The same for any row with a LOCK_USR column, such as a node of the outline; returns the list as it is afterwards.
-    QString ChangeLockUsr(const QString &table, const Where &where, bool add);
+    QString ChangeLockUsr(const QString &table, const Where &where, bool add, const QString &user = {});
     // The whole message is locked as long as this program lives: should it be killed, the next start anywhere lifts the lock.
     void SetTotalLock(const MessageKey &message, bool locked);
     // Locks the message unless it is locked or, when nobody may have it open, in use. False: someone else was first.
     bool TakeTotalLock(const MessageKey &message, bool refuseWhenOpen = true);
-    void ReleaseAbandonedLocks(); // those of programs that ended without lifting them
-    void ForgetOpenMessages(); // at the user's start he has none open, whatever an interrupted run left in the lists
+    // Lifts the locks of programs that ended without doing so, and takes their users out of the lists; true when there were
+    // any. At the user's start they have nothing open themselves, whatever an interrupted run left.
+    void ReleaseAbandonedLocks(bool starting = false);
+    bool ReleaseAbandonedLocks(const MessageType &type, const Rows &headers, bool starting = false);
+    bool ReleaseAbandonedLocks(const MessageKey &message); // before somebody is refused because of them
 
     // ---- Government status
     bool IsVEXOStatus(TVEXOStatus status, int value) const { return value & status; }
@@ -88,6 +91,7 @@ public:
     static void recordTransmission(const MessageKey &message);
 
 private:
+    void forgetUser(const MessageType &type, const QVariant &message, const QString &user);
     QHash<QString, Lock> m_totalLocks; // held beside the column, they end with the program
 };
 

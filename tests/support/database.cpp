@@ -1,5 +1,6 @@
 #include "tests/support/database.h"
 #include "commkit/common.h"
+#include "commkit/locks.h"
 #include "commkit/secrets.h"
 #include "platform/data/schema.h"
 
@@ -7,6 +8,10 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QProcess>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 namespace {
 
@@ -79,8 +84,17 @@ DatabaseTest::DatabaseTest()
 
 DatabaseTest::~DatabaseTest()
 {
+    for (const int lock : m_locks)
+        close(lock);
     Host::instance() = {};
     Connection::instance().close();
+}
+
+void DatabaseTest::lockElsewhere(const QString &name)
+{
+    makeFolder(ServerBasePath + "Temp");
+    m_locks << open(QFile::encodeName(lockFilePath(name)).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0660);
+    flock(m_locks.last(), LOCK_EX | LOCK_NB);
 }
 
 void DatabaseTest::anotherProcess(QProcess &process, const QString &test)

@@ -56,9 +56,15 @@ protected:
     void allow(const QString &table);
     void setReadOnly(bool readOnly); // as when the database's disk is full
 
+    // Another workstation holds this lock until the test ends: a user's id while they are logged in, "M_CM_TOTAL_<UMR>".
+    void lockElsewhere(const QString &name);
+
     QTemporaryDir folder; // ServerBasePath and the other paths lie here
     TestDataManager data;
     Connection &db = Connection::instance();
+
+private:
+    QList<int> m_locks;
 };
 
 // Readable values in failure messages.

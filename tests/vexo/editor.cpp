@@ -316,6 +316,7 @@ TEST_F(EditorTest, RecordsThatOthersWorkInStayWhenTheRestIsDeleted)
 {
     openCargoManifest("U")->moveTo(bills);
     updateData("M_TREE", {{"LOCK_USR", "U2;"}}, outlineRow(key, item1));
+    lockElsewhere("U2");
     data.entries.clear();
     MessageAnswers answers {mrOk};
     acceptNextDialog();

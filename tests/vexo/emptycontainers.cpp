@@ -123,6 +123,7 @@ TEST_F(EmptyContainers, TheFirstUserHasTheMessage)
     EXPECT_TRUE(editor().close());
     EXPECT_EQ(header().text("LOCK_USR"), "");
     updateData("DELTA_CM", {{"LOCK_USR", "U2;"}}, key.where());
+    lockElsewhere("U2");
     for (const NodePath &node : {NodePath {General}, {Master}, {Master, 1}, {Containers}}) {
         EXPECT_TRUE(editor().moveTo(node));
         EXPECT_TRUE(editor().isReadOnly());

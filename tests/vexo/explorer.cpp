@@ -162,13 +162,16 @@ TEST_F(ExplorerTest, RightsAreAskedOnceForEachCompany)
 
 TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
 {
-    QFile file(folder.filePath("signed.edi"));
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.close();
+    QDir().mkpath(WorkPath);
+    QFile file(WorkPath + "signed.edi"), original(folder.filePath("signed.edi")); // this folder is a copy of that
+    for (QFile *one : {&file, &original}) {
+        ASSERT_TRUE(one->open(QIODevice::WriteOnly));
+        one->close();
+    }
     const QDateTime now = CurrentDT();
     insertData("M_CM",
         {{"UMR", "A1"}, {"SID", "S1"}, {"MFT_REF_NO", "V7"}, {"STATUS", 7}, {"CR_SIGN_NAME", "X"}, {"DECLARE_DATE", now}});
-    const int outbox = common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", "V7", {{"FILENAME", file.fileName()}});
+    const int outbox = common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", "V7", {{"FILENAME", original.fileName()}});
     common.InsertMsgFldr(outbox, "OUTBOX");
     const MessageKey message {"EMCM01", {"A1"}};
 
@@ -188,6 +191,7 @@ TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
 
     EXPECT_TRUE(DelMsgFromMsgFolder(message));
     EXPECT_FALSE(file.exists());
+    EXPECT_TRUE(original.exists());
     EXPECT_EQ(manifest().toInt("STATUS"), 3);
     EXPECT_TRUE(manifest().toBool("DELETED"));
     EXPECT_EQ(manifest().text("CR_SIGN_NAME"), "");
@@ -231,6 +235,7 @@ TEST_F(ExplorerTest, OneMessageThatStaysDoesNotKeepTheOthers)
     }
     allow("MSG_FLDR");
     updateData("M_CM", {{"LOCK_USR", "U2;"}}, {{"UMR", "A2"}}); // the list doesn't know yet
+    lockElsewhere("U2");
     const MessageAnswers answers;
     explorer.deleteSelected();
     EXPECT_EQ(answers.messages().size(), 2) << qPrintable(answers.messages().join("|"));
@@ -242,10 +247,29 @@ TEST_F(ExplorerTest, AnInterruptedRunKeepsNothingOpen)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"LOCK_USR", "U2;U1;"}});
     insertRows("M_TREE", {"UMR", "L0", "CAPTION", "LOCK_USR"}, {{"A1", 1, "General", "U1;"}, {"A1", 2, "Master", "U2;"}});
-    common.ForgetOpenMessages();
+    lockElsewhere("U2");
+    common.ReleaseAbandonedLocks(true);
     EXPECT_EQ(manifest().text("LOCK_USR"), "U2;");
     EXPECT_EQ(countRows("M_TREE", {{"LOCK_USR", "U2;"}}), 1);
     EXPECT_EQ(countRows("M_TREE", {{"LOCK_USR", "U1;"}}), 0);
+}
+
+TEST_F(ExplorerTest, AKilledProgramKeepsNobodyWaiting)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"LOCK_USR", "DEAD;U2;U1;"}, {"TOTALLOCK", true}});
+    insertRows("M_TREE", {"UMR", "L0", "CAPTION", "LOCK_USR"}, {{"A1", 1, "General", "DEAD;"}, {"A1", 2, "Master", "U1;"}});
+    lockElsewhere("U2");
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMCM01");
+    EXPECT_EQ(manifest().text("LOCK_USR"), "U2;U1;");
+    EXPECT_FALSE(manifest().toBool("TOTALLOCK"));
+    EXPECT_EQ(countRows("M_TREE", {{"LOCK_USR", "U1;"}}), 1);
+    EXPECT_EQ(countRows("M_TREE", {{"LOCK_USR", "DEAD;"}}), 0);
+
+    updateData("M_CM", {{"LOCK_USR", "DEAD;"}}, {});
+    EXPECT_TRUE(common.TakeTotalLock({"EMCM01", {"A1"}}));
+    EXPECT_THROW(common.SetLockUsr({"EMCM01", {"A1"}}), Error); // whoever opens it at that moment comes too late
+    EXPECT_EQ(manifest().text("LOCK_USR"), "");
 }
 
 TEST_F(ExplorerTest, OneWorkstationAtATimeTakesAMessageOut)
@@ -286,6 +310,7 @@ TEST_F(ExplorerTest, OpeningHeedsTheMessagesState)
     const MessageKey signedOne = add("A1", 7), other = add("A2", 3);
     common.InsertMsgFldr(common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", ""), "OUTBOX");
     EXPECT_TRUE(refused(add("A3", 15)).contains("on its way"));
+    lockElsewhere("M_CM_TOTAL_A4");
     EXPECT_TRUE(refused(add("A4", 3, {{"TOTALLOCK", true}})).contains("locked"));
     EXPECT_TRUE(refused(add("A5", 3, {{"DELETED", true}})).contains("deleted"));
     EXPECT_TRUE(refused(signedOne).contains("signature"));
@@ -419,6 +444,8 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
 {
     const QDateTime today = QDate::currentDate().startOfDay();
     const QString day = today.toString("yyyy/MM/dd");
+    for (const char *lock : {"U2", "U3", "M_CI_TOTAL_S"})
+        lockElsewhere(lock);
     insertData("M_CM",
         {{"UMR", "A1"}, {"STATEMENT", "2"}, {"MSG_FUNC", "4"}, {"SHIP_DATE", today}, {"STATUS", 0x300}, {"LOCK_USR", "U2;U3;"},
             {"IMPORT", true}, {"DUP_UMR", "A0"}});

@@ -189,6 +189,7 @@ TEST_F(ManifestFilesTest, TheExportWindowWritesWhatItCan)
     fill();
     for (const char *umr : {"A2", "A3", "A4"})
         insertData("M_CM", {{"UMR", umr}, {"SID", "ACME01"}, {"TOTALLOCK", umr == QString("A3")}});
+    lockElsewhere("M_CM_TOTAL_A3");
     const auto written = [] { return QDir(ExportPath).entryList(QDir::Files).join(" "); };
     {
         TfrmVexo_Export window({"A1", "A2", "A3", "A4"}, nullptr);

@@ -353,6 +353,7 @@ TEST_F(SigningTest, MessagesInUseAreLeftOutAndNoLockRemains)
         updateData("CMPY_C", {{"EMAIL", "a@b"}}, {});
     }
     updateData("M_CM", {{"LOCK_USR", "U2;"}}, {{"UMR", "A1"}});
+    lockElsewhere("U2");
     updateData("M_CM", {{"STATUS", 1}}, {{"UMR", "A2"}}); // changed by someone after it was selected
     MessageAnswers answers;
     EXPECT_EQ(outcomes(sign(messages)), (QList<int> {SignResult::Skipped, SignResult::Skipped, SignResult::Signed}));

@@ -93,6 +93,7 @@ TEST_F(DeletionOfBills, AChangeTakesBackWhatWasSaidOfTheMessage)
 TEST_F(DeletionOfBills, TheSecondUserReads)
 {
     updateData("DELTA_CM", {{"LOCK_USR", "U2;"}}, key.where());
+    lockElsewhere("U2");
     ASSERT_TRUE(showMessage(key));
     EXPECT_TRUE(openWindow("EMDL01")->isReadOnly());
     add("X");

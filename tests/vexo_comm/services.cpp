@@ -38,6 +38,7 @@ TEST_F(ServicesTest, UserListsHoldWholeEntries)
 {
     const MessageKey message {"EMCM01", {"A1"}};
     insertData("M_CM", {{"UMR", "A1"}, {"LOCK_USR", "XU1;"}});
+    lockElsewhere("XU1");
     const auto list = [&] { return selectRow("M_CM", {}).text("LOCK_USR"); };
     common.SetLockUsr(message);
     EXPECT_EQ(list(), "XU1;U1;");

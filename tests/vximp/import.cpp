@@ -224,16 +224,19 @@ TEST_F(ImportTest, AnAmendmentHappensWholeOrNotAtAll)
     EXPECT_FALSE(manifest().toBool("TOTALLOCK") || manifest().toBool("DELETED"));
     allow("M_CARGO");
 
-    // What someone else holds stays his, whether the file is at fault or not.
-    updateData("M_CM", {{"TOTALLOCK", true}}, {});
-    EXPECT_EQ(import(header({}, "A") + bill.arg("")).findings, QStringList({"CARGO_ATT_EMPTY", "FILE_ERR"}));
-    EXPECT_EQ(import(header({}, "A") + bill.arg("NEW")).findings, QStringList("CM_LOCKED"));
-    EXPECT_TRUE(manifest().toBool("TOTALLOCK"));
-    updateData("M_CM", {{"TOTALLOCK", false}, {"STATUS", 0x0F}}, {});
+    updateData("M_CM", {{"STATUS", 0x0F}}, {});
     EXPECT_EQ(import(header({}, "A") + bill.arg("NEW")).findings, QStringList("CM_SENDING"));
     updateData("M_CM", {{"STATUS", 3}, {"VALIDATING", true}}, {}); // left by a validation that found faults: nobody has it
     EXPECT_TRUE(import(header({}, "A") + bill.arg("NEW")).success);
     EXPECT_EQ(selectRow("M_CARGO", {}).text("GOOD_DESC"), "NEW");
+    finish();
+
+    // What someone else holds stays theirs, whether the file is at fault or not.
+    updateData("M_CM", {{"TOTALLOCK", true}}, {});
+    lockElsewhere("M_CM_TOTAL_" + manifest().text("UMR"));
+    EXPECT_EQ(import(header({}, "A") + bill.arg("")).findings, QStringList({"CARGO_ATT_EMPTY", "FILE_ERR"}));
+    EXPECT_EQ(import(header({}, "A") + bill.arg("NEWER")).findings, QStringList("CM_LOCKED"));
+    EXPECT_TRUE(manifest().toBool("TOTALLOCK"));
 }
 
 TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)

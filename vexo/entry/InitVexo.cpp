@@ -32,7 +32,7 @@ void createExplorer(const QVariantList &arguments)
 {
     if (frmOpenVexoMsg)
         return;
-    guarded([] { aVexo_common->ForgetOpenMessages(); }); // who can't write may still read
+    guarded([] { aVexo_common->ReleaseAbandonedLocks(true); }); // who can't write may still read
     auto *pane = arguments.value(1).value<QWidget *>();
     frmOpenVexoMsg = new TfrmOpenVexoMsg(pane);
     if (pane && pane->layout())

@@ -18,7 +18,12 @@ Rows read(const MessageType &type, const char *order)
     Where where = type.rows().is("DELETED", 0).notIn(type.party, hidden);
     const bool manifests = QLatin1String(type.code) == QLatin1String("EMCM01");
     // Without declared types, dates stay texts until a cell shows them: most never do.
-    return Connection::instance().read(selectSql(type.table, where, order, manifests ? manifestColumns : "*"), where.values());
+    const auto rows = [&] {
+        return Connection::instance().read(
+            selectSql(type.table, where, order, manifests ? manifestColumns : "*"), where.values());
+    };
+    const Rows listed = rows();
+    return type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, listed) ? rows() : listed;
 }
 
 // Sorts by values that are taken out of the rows once, not at every comparison.

@@ -82,7 +82,10 @@ MessageState MessageState::of(const MessageType &type, const Row &listed)
 MessageState MessageState::now(const MessageKey &message)
 {
     const MessageType &type = messageType(message.type);
-    const Row row = selectRow(type.table, message.where());
+    Rows rows = selectRows(type.table, message.where());
+    if (type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, rows))
+        rows = selectRows(type.table, message.where());
+    const Row row = rows.first();
     MessageState state = of(type, row);
     state.deleted = !row.exists() || row.toBool("DELETED");
     return state;

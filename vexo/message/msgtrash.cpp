@@ -1,9 +1,10 @@
 #include "vexo/message/msgtrash.h"
+#include "commkit/progress.h"
 #include "platform/data/messagerows.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo_comm/action.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 namespace {
 
@@ -45,7 +46,8 @@ Row header(const MessageKey &message)
 void withdraw(Transaction &transaction, const Row &entry, const QString &name)
 {
     takeEntry(entry.toInt("UR"));
-    const QString file = entry.text("FILENAME");
+    // Each workstation has its own way to the data folder, and a copy of the folder has its own files.
+    const QString stored = QFileInfo(entry.text("FILENAME")).fileName(), file = stored.isEmpty() ? stored : WorkPath + stored;
     transaction.afterCommit([name, file] {
         logAction({texts, "SYS_DEL_SIGNATURE", {file, name}}, file.isEmpty() || QFile::remove(file));
         logAction({texts, "SYS_DEL_OUTBOX1", {name}}, true);
@@ -157,8 +159,10 @@ bool RestoreMsgFromTrashBox(int UR)
 
 void PhyDel_Msg(const QVariantList &URs)
 {
-    for (qsizetype from = 0; from < URs.size(); from += 100)
-        if (!deleteForGood(selectRows("MSG_LOG", Where().in("UR", URs.mid(from, 100)))))
+    constexpr int atOnce = 100;
+    Progress progress(texts("CAP_DELETING_TRASH"), URs.size());
+    for (qsizetype from = 0; from < URs.size() && progress.step(atOnce); from += atOnce)
+        if (!deleteForGood(selectRows("MSG_LOG", Where().in("UR", URs.mid(from, atOnce)))))
             return;
 }
 

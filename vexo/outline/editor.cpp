@@ -353,6 +353,7 @@ bool ManifestEditor::deleteRecord()
     const int answer = askDeletion(level, own, true);
     if (!answer)
         return false;
+    aVexo_common->ReleaseAbandonedLocks(message());
     // Whoever else stands on the record or below it would lose what he is typing.
     for (const Row row : selectRows(m_table, outlineBranch(message(), m_node).isNot("LOCK_USR", "")))
         if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR"))) {
@@ -383,6 +384,7 @@ bool ManifestEditor::deleteRecords(int level, QList<int> numbers)
     if (!answer)
         return false;
     const QVariantList above = m_node.records().mid(0, level);
+    aVexo_common->ReleaseAbandonedLocks(message());
     // Those that a colleague has deleted, or works in, stay as they are.
     const NodePath folder = folderOf(m_spec, above);
     const QString column = levelColumns[folder.depth() + 1], inside = levelColumns[qMin(5, folder.depth() + 2)];

@@ -5,6 +5,7 @@
 #include "vexo/dialogs/entrydialog.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
+#include "vexo/message/msgtrash.h"
 #include "vexo/reports/vexo_RptSelect.h"
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/window/page.h"
@@ -166,7 +167,13 @@ RowContext MessageWindow::rowContext()
 void MessageWindow::resetStatus(Transaction &)
 {
     const MessageType &type = messageType(m_message.type);
-    const int status = statusAfterChange(type, selectRow(type.table, m_message.where()).toInt("STATUS"));
+    const auto stored = [&] { return selectRow(type.table, m_message.where()).toInt("STATUS"); };
+    int status = stored();
+    if (IsGeneralStatus(gsSigned, status) && !IsGeneralStatus(gsSent, status)) {
+        removeSignature(m_message); // signed while it was being opened: what lies in the outbox is no longer true
+        status = stored();
+    }
+    status = statusAfterChange(type, status);
     updateData(type.table,
         Fields {{"STATUS", status}, {"MODIFIEDDT", CurrentDT()}, {"MODIFIEDUID", aVexo_common->GetUsrID()}}
             + statusColumns(false),
@@ -278,6 +285,7 @@ bool MessageWindow::mayHandOver(const QString &refusal)
     }
     if (!leavePage())
         return false;
+    aVexo_common->ReleaseAbandonedLocks(m_message);
     const Row stored = selectRow(messageType(m_message.type).table, m_message.where());
     if (!aVexo_common->IsViewByOtherUsr(stored.text("LOCK_USR")) && !stored.toBool("TOTALLOCK"))
         return true;
@@ -313,8 +321,9 @@ void MessageWindow::sign()
 void MessageWindow::join()
 {
     const MessageType &type = messageType(m_message.type);
-    m_reading = m_readOnly = !type.outgoing
-        || !updateData(type.table, {{"LOCK_USR", aVexo_common->GetUsrID() + ";"}}, m_message.where().is("LOCK_USR", ""));
+    const Where free = m_message.where().is("LOCK_USR", "").is("TOTALLOCK", 0).is("DELETED", 0);
+    const auto take = [&] { return updateData(type.table, {{"LOCK_USR", aVexo_common->GetUsrID() + ";"}}, free) == 1; };
+    m_reading = m_readOnly = !type.outgoing || (!take() && !(aVexo_common->ReleaseAbandonedLocks(m_message) && take()));
 }
 
 void MessageWindow::releaseUser()

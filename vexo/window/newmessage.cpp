@@ -96,16 +96,19 @@ MessageKey store(const NewMessageType &kind, const Row &company, const Fields &c
     for (const auto &choice : choices) // each in place of its default
         fields.removeIf([&](const auto &field) { return field.first == choice.first; });
     fields += choices;
+    // A number that was taken stays taken when storing fails: the next attempt must not meet it again.
     if (QLatin1String(type.key) == QLatin1String("UMR"))
         fields << qMakePair(QString("UMR"), QVariant(takeReference(company)));
 
-    const QVariant identity = insertData(type.table, fields);
-    if (identity.isValid())
-        return {kind.code, {identity}};
+    Transaction transaction; // without its outline a message could never be edited
+    QVariant key = insertData(type.table, fields);
     for (const auto &[column, value] : fields)
         if (column == QLatin1String(type.key))
-            return {kind.code, {value}};
-    return {};
+            key = value;
+    if (*kind.outline)
+        createOutline(kind.outline, type.key, key, kind.without);
+    transaction.commit();
+    return {kind.code, {key}};
 }
 
 const NewMessageType *kindOf(const QString &messageType)
@@ -157,14 +160,7 @@ MessageKey createMessage(const QString &messageType, const QString &SID, const F
         // Another workstation may have created the company's one carrier information since the user was asked.
         if (::messageType(messageType).isOnePerCompany() && countRows(::messageType(messageType).table, {{"SID", SID}}))
             throw texts.error("MSG_ASK_OPEN1", SID);
-        // A number that was taken stays taken when storing fails: the next attempt must not meet it again.
         const MessageKey message = store(*kind, company, choices);
-        if (*kind->outline)
-            try {
-                createOutline(kind->outline, ::messageType(messageType).key, message.values.first(), kind->without);
-            } catch (const Error &error) {
-                MessageDlgC(error.text(), mtWarning); // the message itself is there
-            }
         const Row header = selectRow(::messageType(messageType).table, message.where());
         logAction({texts, "SYS_NEW", {messageName(messageType, header, true)}}, true);
         return message;

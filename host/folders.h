@@ -5,6 +5,7 @@
 #include "platform/data/rows.h"
 #include "platform/service/host.h"
 
+#include <optional>
 #include <span>
 
 struct FolderColumn
@@ -26,6 +27,7 @@ struct FolderType
     const char *count; // text key for the status line
     const char *details = ""; // column that is shown below the list
     QString (*empty)() = nullptr; // what an empty list says; else EMPTY_<name>
+    std::optional<GeneralRight> right = {}; // that its commands need
 };
 
 constexpr Commands messageCommands = Command::Open | Command::Print | Command::Sign | Command::Delete | Command::Find;

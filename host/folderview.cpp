@@ -178,7 +178,12 @@ QString FolderView::summary() const
 Commands FolderView::enabledCommands() const
 {
     const QList<Row> entries = selection();
-    return m_type && !entries.isEmpty() ? m_type->enabled(entries) : Commands();
+    return m_type && !entries.isEmpty() && isAllowed() ? m_type->enabled(entries) : Commands();
+}
+
+bool FolderView::isAllowed() const
+{
+    return !m_type || !m_type->right || Host::instance().data->generalAccessAllowed(*m_type->right);
 }
 
 void FolderView::run(Command command)

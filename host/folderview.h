@@ -23,6 +23,7 @@ public:
     void refresh() override; // keeps the selection
     void run(Command command);
     Commands enabledCommands() const;
+    bool isAllowed() const; // false: the user lacks the right that the commands need
     QString summary() const; // for the status line
     QTableView *list() const { return m_list; }
 

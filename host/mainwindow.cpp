@@ -314,7 +314,8 @@ void MainWindow::showCommands()
     for (QAction *action : m_new->actions())
         action->setShortcut({});
     const QList<QAction *> all = m_new->actions();
-    const auto own = std::find_if(all.begin(), all.end(), [this](QAction *action) { return action->data() == node() && action->isEnabled(); });
+    const auto own =
+        std::find_if(all.begin(), all.end(), [this](QAction *action) { return action->data() == node() && action->isEnabled(); });
     (own == all.end() ? all.first() : *own)->setShortcut(QKeySequence::New);
     const FolderType *folder = folderType(node());
     const Commands enabled = folder ? m_folders->enabledCommands() : m_enabled;
@@ -328,7 +329,9 @@ void MainWindow::showCommands()
         action->setText(text("CAP_"));
         action->setEnabled(on);
         action->setVisible((folder ? folder->offered : messageCommands).testFlag(row.command));
-        action->setToolTip(on ? tipOf(*action) : action->iconText() + ": " + text("WHY_"));
+        action->setToolTip(on                       ? tipOf(*action)
+                : folder && !m_folders->isAllowed() ? texts("WHY_NOT_ALLOWED")
+                                                    : action->iconText() + ": " + text("WHY_"));
     }
 }
 
@@ -345,7 +348,8 @@ void MainWindow::setMenuItem(const QString &name, bool shown, bool enabled)
     if (QAction *action = m_items.value(key.replace("pmtm", "mntm"))) {
         action->setVisible(shown);
         action->setEnabled(enabled);
-        action->setToolTip(enabled ? action->text() : texts(key == "mntmNewCM" ? "WHY_NEW_CM" : "WHY_NEW"));
+        const QString why = texts("WHY_NEW_" + key.last(2)); // a type may have its own reason
+        action->setToolTip(enabled ? action->text() : why.isEmpty() ? texts("WHY_NEW") : why);
     }
 }
 

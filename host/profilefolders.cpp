@@ -26,9 +26,9 @@ bool may(GeneralRight right)
     return Host::instance().data->generalAccessAllowed(right);
 }
 
-Commands forOne(const QList<Row> &selection, bool allowed)
+Commands forOne(const QList<Row> &selection)
 {
-    return allowed && selection.size() == 1 ? profileCommands : Commands();
+    return selection.size() == 1 ? profileCommands : Commands();
 }
 
 // Who doesn't manage users sees nobody else.
@@ -52,12 +52,6 @@ Rows readCompanies()
 }
 
 template <char type>
-Commands companyCommands(const QList<Row> &selection)
-{
-    return forOne(selection, may(type == 'C' ? GeneralRight::Companies : GeneralRight::Partners));
-}
-
-template <char type>
 void runCompany(Command command, const QList<Row> &selection)
 {
     const QString sid = selection.first().text("SID");
@@ -69,9 +63,8 @@ void runCompany(Command command, const QList<Row> &selection)
 
 }
 
-const FolderType companiesFolder {"COMPANIES", profileCommands, companyColumns, "SID", readCompanies<'C'>, companyCommands<'C'>,
-    runCompany<'C'>, "CAP_COMPANY_COUNT"};
-const FolderType partnersFolder {"PARTNERS", profileCommands, companyColumns, "SID", readCompanies<'T'>, companyCommands<'T'>,
-    runCompany<'T'>, "CAP_PARTNER_COUNT"};
-const FolderType usersFolder {"USERS", profileCommands, userColumns, "UID", readUsers,
-    [](const QList<Row> &users) { return forOne(users, true); }, runUser, "CAP_USER_COUNT"};
+const FolderType companiesFolder {"COMPANIES", profileCommands, companyColumns, "SID", readCompanies<'C'>, forOne,
+    runCompany<'C'>, "CAP_COMPANY_COUNT", "", nullptr, GeneralRight::Companies};
+const FolderType partnersFolder {"PARTNERS", profileCommands, companyColumns, "SID", readCompanies<'T'>, forOne, runCompany<'T'>,
+    "CAP_PARTNER_COUNT", "", nullptr, GeneralRight::Partners};
+const FolderType usersFolder {"USERS", profileCommands, userColumns, "UID", readUsers, forOne, runUser, "CAP_USER_COUNT"};

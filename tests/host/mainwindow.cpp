@@ -212,6 +212,7 @@ TEST_F(Window, ProfilesAreForThoseWhoMayManageThem)
     EXPECT_EQ(enabled(other), QStringList({"OPEN", "PRINT"}));
     EXPECT_EQ(rowsOf(other, "Companies"), 1);
     EXPECT_EQ(enabled(other), QStringList());
+    EXPECT_TRUE(other.findChild<QAction *>("mntmOPEN")->toolTip().contains("no right"));
     create = other.findChild<QAction *>("mntmNEW_COMPANY");
     EXPECT_TRUE(!create->isEnabled() && create->toolTip().contains("no right"));
 }

@@ -82,6 +82,20 @@ TEST_F(EmptyContainers, CountersSurviveASaveOfTheHeader)
     EXPECT_TRUE(editor().addRecord(1));
     EXPECT_TRUE(editor().addRecord(2));
     EXPECT_EQ(page().form().text("mCargoDesc"), "Empty Container");
+
+    // A number is used up by a row that stays empty.
+    updateData("DELTA_CARGO", {{"SD_SEQ", 4}}, key.where());
+    EXPECT_TRUE(editor().refresh());
+    DataSet &documents = *page().form().grid("wdbgrdSD")->rows();
+    for (const char *number : {"A", "", "B"}) {
+        documents.append({{"DOC_REF", number}});
+        documents.post();
+    }
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(countRows("DELTA_SD", key.where()), 2);
+    EXPECT_EQ(selectRow("DELTA_SD", key.where().is("SD_ID", 4)).text("DOC_REF"), "A");
+    EXPECT_EQ(selectRow("DELTA_SD", key.where().is("SD_ID", 6)).text("DOC_REF"), "B");
+    EXPECT_EQ(selectRow("DELTA_CARGO", key.where()).toInt("SD_SEQ"), 7);
 }
 
 TEST_F(EmptyContainers, TheHeaderPageFollowsWhatIsChosenInIt)

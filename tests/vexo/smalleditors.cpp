@@ -66,6 +66,13 @@ TEST_F(DeletionOfBills, TheListIsStoredInItsOrder)
     EXPECT_TRUE(page().save());
     EXPECT_FALSE(page().isChanged());
     EXPECT_EQ(storedBills(), QStringList({"1AD", "2aD", "3CD"})); // the validation reports what stands there twice
+    QTest::keyClicks(page().form().control("edtMasterRef"), "E"); // typed, but not added
+    EXPECT_TRUE(page().isChanged());
+    page().cancel();
+    EXPECT_FALSE(page().isChanged());
+    QTest::keyClicks(page().form().control("edtMasterRef"), "F");
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(storedBills().mid(3), QStringList("4FD"));
     EXPECT_EQ(header().toInt("STATUS"), 13);
     EXPECT_TRUE(openWindow("EMDL01")->close());
     EXPECT_EQ(header().text("LOCK_USR"), "");
@@ -76,9 +83,14 @@ TEST_F(DeletionOfBills, TheListIsStoredInItsOrder)
 TEST_F(DeletionOfBills, AChangeTakesBackWhatWasSaidOfTheMessage)
 {
     insertData("M_CI", {{"SID", "S"}});
-    const MessageKey carrier {"EMCI01", {"S"}};
+    insertData("M_QR", {{"REF_NO", "Q"}, {"SID", "S"}});
+    insertData("M_ACK_DR", {{"REF_NO", "D"}, {"SID", "S"}});
+    const MessageKey containers {"EMMT01", {insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S"}})}};
+    insertData("DELTA_TREE", {{"ID", containers.values.first()}, {"L0", 1}, {"CAPTION", "General"}, {"ICON", 5}});
+    const MessageKey carrier {"EMCI01", {"S"}}, response {"EMQR01", {"Q"}}, receipt {"EMDR01", {"D"}};
     for (const auto &[message, before, after] :
-        {std::tuple {key, 431, 269}, {key, 14, 13}, {carrier, 431, 257}, {carrier, 14, 0}}) {
+        {std::tuple {key, 431, 269}, {key, 14, 13}, {containers, 431, 269}, {containers, 14, 13}, {carrier, 431, 257},
+            {carrier, 14, 0}, {response, 431, 257}, {receipt, 431, 257}}) {
         const QString table = messageType(message.type).table;
         updateData(table, {{"STATUS", before}}, message.where());
         MessageWindow *window = showMessage(message);

@@ -18,6 +18,7 @@ public:
     bool save() override;
     void cancel() override;
     QString alert() const override;
+    void focusFirst() override { m_answer->focusFirst(); }
     QWidget *focusField(const QString &control) override;
 
 private:

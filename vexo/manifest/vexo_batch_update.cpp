@@ -241,7 +241,7 @@ private:
     DocumentTable *m_table;
     QTableView *grid;
     QLineEdit *edtAddLicenceNo;
-    QPushButton *btbtnChange, *btbtnSave;
+    QPushButton *btbtnChange;
     bool m_saved = false;
 };
 
@@ -300,11 +300,10 @@ TfrmBatchUpdateLic::TfrmBatchUpdateLic(const DialogContext &manifest, bool amend
     layout->addWidget(grid, 1);
 
     auto *buttons = new QDialogButtonBox;
-    btbtnSave = button("btbtnSave", [this] { save(); });
-    buttons->addButton(btbtnSave, QDialogButtonBox::ActionRole);
+    // Always open: a number that is still being typed reaches the table when the button takes the focus.
+    buttons->addButton(button("btbtnSave", [this] { save(); }), QDialogButtonBox::ActionRole);
     buttons->addButton(button("btbtnClose", [this] { close(); }), QDialogButtonBox::ActionRole);
     layout->addWidget(buttons);
-    connect(m_table, &QAbstractItemModel::dataChanged, this, [this] { btbtnSave->setEnabled(m_table->isChanged()); });
     applyCaptions(this);
     resize(1000, 600);
     search();
@@ -329,7 +328,6 @@ void TfrmBatchUpdateLic::read()
 {
     const QString umr = m_manifest.message.values.first().toString();
     m_table->read(umr, Where {{"M_CARGO.UMR", umr}}.all(m_search.where));
-    btbtnSave->setEnabled(false);
 }
 
 bool TfrmBatchUpdateLic::hasItems() const
@@ -362,6 +360,9 @@ void TfrmBatchUpdateLic::change()
 
 bool TfrmBatchUpdateLic::save()
 {
+    grid->setFocus(); // also when the button was pressed by its letter
+    if (!m_table->isChanged())
+        return true;
     const QStringList items = m_table->documents().changedItems();
     constexpr int named = 50; // in the log
     const QString list = items.mid(0, named).join(", ") + (items.size() > named ? ", ..." : "");

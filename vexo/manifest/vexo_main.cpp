@@ -59,8 +59,10 @@ void TfrmCargoManifest::viewQuery(const MessageKey &query)
     if (!viewer)
         return;
     for (const char *reply : {"tlbtnReponse", "tlbtnManifest"})
-        if (auto *action = viewer->findChild<QAction *>(reply))
+        if (auto *action = viewer->findChild<QAction *>(reply)) {
             action->setEnabled(false);
+            action->setToolTip(texts("HINT_REPLY"));
+        }
     connect(this, &MessageWindow::left, viewer, &QWidget::close);
 }
 

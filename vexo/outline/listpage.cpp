@@ -131,7 +131,8 @@ void ListPage::open()
             break;
         numbers << m_rows.toInt(number);
     }
-    m_outline.moveTo(nodeOf(m_outline.spec(), numbers));
+    if (m_outline.moveTo(nodeOf(m_outline.spec(), numbers)))
+        m_outline.page()->focusFirst();
 }
 
 bool ListPage::open(const QString &key)

@@ -57,12 +57,20 @@ MessageView::MessageView(const MessageKey &message, QWidget *parent)
         if (const auto *group = qobject_cast<QGroupBox *>(note->parentWidget()->parentWidget()))
             note->setAccessibleName(group->title());
     }
-    if (m_form->control("dbtxtCarrier"))
-        showHint(m_form->control("dbtxtCarrier"), [this] {
-            return hintTable({{texts("CAP_CR_NAME"), {m_message.text("CR_NAME")}},
-                {texts("CAP_CR_ADDR"),
-                    {m_message.text("CR_ADDR1"), m_message.text("CR_ADDR2"), m_message.text("CR_ADDR3"),
-                        m_message.text("CR_ADDR4")}}});
+    showAddress("dbtxtCarrier", "CAP_CR_NAME", "CR_NAME", "CR_ADDR");
+    if (message.type == "EMMD01")
+        showAddress("dbtxtOfficeName", "CAP_OFFICER", "OFFICER_NAME", "CONTACT_ADDR");
+}
+
+// As a hint beside the name.
+void MessageView::showAddress(const char *control, const char *caption, const char *name, const QString &address)
+{
+    if (m_form->control(control))
+        showHint(m_form->control(control), [=, this] {
+            QStringList lines;
+            for (int line = 1; line <= 4; ++line)
+                lines << m_message.text(address + QString::number(line));
+            return hintTable({{texts(caption), {m_message.text(name)}}, {texts("CAP_CR_ADDR"), lines}});
         });
 }
 

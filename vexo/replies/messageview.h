@@ -50,6 +50,7 @@ signals:
 
 private:
     void addItems(const ItemSpec &spec);
+    void showAddress(const char *control, const char *caption, const char *name, const QString &address);
     const ViewSpec &m_spec;
     MessageKey m_key;
     DataSet m_message, m_item;

@@ -294,7 +294,7 @@ void RecordPage::applyRules()
 bool RecordPage::isChanged() const
 {
     return m_rows.isChanged() || std::any_of(m_spec.details.begin(), m_spec.details.end(), [this](const DetailSpec &detail) {
-        return rowsOf(detail).isChanged();
+        return rowsOf(detail).isChanged() || (*detail.entry && !m_form->text(detail.entry).isEmpty());
     });
 }
 
@@ -304,8 +304,11 @@ bool RecordPage::save()
         m_form->flush();
         for (Form *details : std::as_const(m_details))
             details->flush();
-        for (const DetailSpec &detail : m_spec.details)
+        for (const DetailSpec &detail : m_spec.details) {
+            if (*detail.entry) // typed, but not added yet
+                appendEntry(detail);
             dropEmptyDetails(detail);
+        }
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);
         return false;
@@ -329,8 +332,11 @@ bool RecordPage::save()
 
 void RecordPage::cancel()
 {
-    for (const DetailSpec &detail : m_spec.details)
+    for (const DetailSpec &detail : m_spec.details) {
+        if (*detail.entry)
+            m_form->setText(detail.entry, {});
         rowsOf(detail).cancelBatch();
+    }
     m_rows.cancelBatch();
     for (Form *form : QList {m_form} + m_details)
         form->load();

@@ -478,6 +478,46 @@ TEST_F(EditorTest, LoadedStoresAreNumberedBehindThoseHeld)
     EXPECT_EQ(loaded.first().toInt("STRDTL_ID"), 3);
 }
 
+TEST_F(EditorTest, TwoUsersEnterStoresAtOnce)
+{
+    updateData("M_CM", {{"STATEMENT", "2"}, {"IO_BOUND", "O"}}, key.where());
+    insertRows("DC_TYPE", {"LANG_ID", "CLASS", "CODE", "DESCRIPTION"},
+        {{gsUserLang, "H", "H1", "Fuel"}, {gsUserLang, "H", "H2", "Spirit"}});
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    EXPECT_TRUE(editor->moveTo({StoresLoad}));
+    DataSet &oil = *editor->page()->findChild<Grid *>("wgSSOil_Temp")->rows();
+    const auto loaded = [this] {
+        QStringList rows;
+        for (const Row row : selectRows("M_STRDTL", key.where().is("GOOD_STATUS", "E")))
+            rows << row.text("STRDTL_ID") + row.text("TYPE_CODE") + row.text("PERMIT") + row.text("QTY") + row.text("QTY_UNIT");
+        return rows.join(" ");
+    };
+    oil.append({{"TYPE_CODE", "H2"}, {"QTY", 5}, {"QTY_UNIT", "LTR"}});
+    elsewhere("INSERT INTO M_STRDTL (UMR, CLASS, STRDTL_ID, TYPE_CODE, GOOD_STATUS, QTY) VALUES ('U', 'H', 3, 'OLD', 'E', 1)");
+    oil.append({{"PERMIT", "P"}, {"QTY_UNIT", "LTR"}}); // of no type, so of no unit
+    EXPECT_TRUE(editor->page()->save());
+    EXPECT_EQ(loaded(), "3OLD1 4H25LTR 5P0");
+
+    // The customs service has withdrawn the colleague's type.
+    EXPECT_TRUE(editor->moveTo(general));
+    const MessageAnswers answers {mrYes};
+    EXPECT_TRUE(editor->moveTo({StoresLoad}));
+    EXPECT_EQ(answers.messages().size(), 1);
+    EXPECT_EQ(loaded(), "3H25LTR 4P0");
+}
+
+// Of two who open and sign a message at the same moment, both may succeed.
+TEST_F(EditorTest, AChangeWithdrawsWhatWasSignedMeanwhile)
+{
+    openCargoManifest("U");
+    updateData("M_CM", {{"STATUS", 7}}, key.where());
+    common.InsertMsgFldr(common.InsertMsgLog("S", "GOVERNMENT", "EMCM01", "U", ""), "OUTBOX");
+    page().form().enter("wRefNo", "NEW");
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(countRows("MSG_LOG"), 0);
+    EXPECT_EQ(selectRow("M_CM", key.where()).toInt("STATUS"), 1);
+}
+
 TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
 {
     insertData("M_REF", {{"UMR", "U"}, {"REF_NO", "Q9"}, {"RESPONSE_IND", "Q"}});

@@ -241,6 +241,13 @@ TEST_F(RepliesTest, TheListBeginsWithTheVoyageInQuestion)
     dialog.accept();
     EXPECT_EQ(selectRow("M_REF", {}).text("UMR"), "A2");
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
+
+    insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S1"}, {"UMR", "A1"}, {"TXPRT_MODE", "1"}, {"VERSION", 2}});
+    insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S1"}, {"UMR", "A1"}, {"TXPRT_MODE", "1"}});
+    const TfrmReplyExisting containers({"EMQU01", {"S1", "Q1"}}, "EMMT01");
+    const QAbstractItemModel *found = containers.findChild<QTableView *>("wdbgrdReplyExisting")->model();
+    EXPECT_EQ(found->rowCount(), 1);
+    EXPECT_TRUE(found->index(0, 1).data().toString().contains("UMR : A1"));
 }
 
 }

@@ -32,6 +32,10 @@ constexpr Criterion criteria[] = {
     {"dtmpkrCMModDateTo", "CAP_UNTIL", "MODIFIEDDT", Find::To},
 };
 
+// A company has thousands of manifests, and wide ones.
+const QString shownColumns = "SID, UMR, STATUS, MSG_FUNC, STATEMENT, TXPRT_MODE, IO_BOUND, MFT_REF_NO, SHIP_DATE, VESSEL_ID, "
+                             "VESSEL_NAME, CALL_SIGN, ";
+
 CodeList codes(const QString &list)
 {
     const auto [codes, text] = list == "TXPRT_MODE" ? std::pair(
@@ -132,11 +136,11 @@ void TfrmReplyExisting::search()
     guarded([&] {
         const ::MessageType &type = ::messageType(m_type);
         Where where = m_search->search().where.is("DELETED", 0);
-        if (Catalogue::instance().table(type.table).has("MSG_ID"))
-            where.is("MSG_ID", m_type);
+        where.all(type.rows());
         const QStringList hidden = Host::instance().data->hiddenCompanies("VEXO");
         where.notIn("SID", QVariantList(hidden.begin(), hidden.end()));
-        const Rows rows = selectRows(type.table, where, QString(type.key) + " DESC");
+        const QString own = type.sharesTables() ? "ID, MSG_ID, VERSION, CR_BR" : "DUPLICATE, DUP_UMR";
+        const Rows rows = selectRows(type.table, where, QString(type.key) + " DESC", shownColumns + own);
         m_found->setRows(rows);
         m_count->setText(rows.isEmpty() ? texts("CAP_FOUND_NONE") : texts("CAP_FOUND", rows.size()));
         if (!rows.isEmpty())

@@ -57,13 +57,19 @@ int ResetGenStatus(TGenStatus status, int value)
     return value & ~statusBits[status].mask;
 }
 
+QString GetGenStatusKey(int value)
+{
+    for (int status = gsACK; status >= gsPrepared; --status)
+        if (IsGeneralStatus(TGenStatus(status), value))
+            return statusBits[status].text;
+    return {};
+}
+
 QString GetGenStatusDesc(int value)
 {
     static const Texts texts("common.lng");
-    for (int status = gsACK; status >= gsPrepared; --status)
-        if (IsGeneralStatus(TGenStatus(status), value))
-            return texts(statusBits[status].text);
-    return {};
+    const QString key = GetGenStatusKey(value);
+    return key.isEmpty() ? QString() : texts(key);
 }
 
 int Get36(QChar digit)

@@ -79,7 +79,8 @@ bool IsStatus(int value, int pattern, int mask);
 bool IsGeneralStatus(TGenStatus status, int value);
 int SetGenStatus(TGenStatus status, int value);
 int ResetGenStatus(TGenStatus status, int value);
-QString GetGenStatusDesc(int value); // the most advanced one; empty when there is none
+QString GetGenStatusKey(int value); // of the most advanced one's text; empty when there is none
+QString GetGenStatusDesc(int value); // that text
 
 // ---- Base 36 and the check characters of manifest references
 int Get36(QChar digit); // -1 when it is none

@@ -28,59 +28,72 @@ QString tableOf(const QString &column)
     return column.contains('.') ? column.section('.', 0, 0) : QString();
 }
 
-// SQLite finds the middle of a text fast only where it can look through an index alone.
+// SQLite finds parts of a text fast when it looks through an index alone. Where very many rows match, the first of them are
+// found sooner on the way through the list.
 Where likeByIndex(const QString &column, const QString &pattern)
 {
-    const Where found = Where().like(column, pattern);
-    if (!pattern.startsWith('%') || Connection::instance().isServer())
-        return found;
-    return Where().raw(
-        QStringLiteral("%1.rowid IN (SELECT rowid FROM %1%2)").arg(tableOf(column), found.clause()), found.values());
+    Connection &db = Connection::instance();
+    const Where like = Where().like(column, pattern);
+    if (db.isServer())
+        return like;
+    constexpr int many = 60000;
+    const QString rows = " FROM " + tableOf(column) + like.clause();
+    const QString count = QStringLiteral("SELECT COUNT(*) AS N FROM (SELECT 1%1 LIMIT %2)").arg(rows).arg(many);
+    if (pattern.contains('%') && db.read(count, like.values()).first().toInt("N") == many)
+        return Where().raw(QString(like.sql()).replace(column, "+" + column), like.values()); // an index isn't used then
+    return Where().raw(tableOf(column) + ".rowid IN (SELECT " + tableOf(column) + ".rowid" + rows + ")", like.values());
 }
 
 }
 
 SearchBox::SearchBox(
     const SearchSpec &spec, const std::function<QString(const char *)> &texts, const CodeLists &lists, QWidget *parent)
-    : QGroupBox(parent), m_spec(spec)
+    : QGroupBox(parent), m_table(spec.table), m_everywhere(spec.everywhere), m_subject(spec.subject)
 {
     auto *flow = new FlowGrid(this);
     flow->setContentsMargins(8, 4, 8, 8);
     flow->setSpacing(8);
-    QHBoxLayout *line = nullptr;
     for (const Criterion &criterion : spec.criteria) {
-        if (criterion.find != Find::To) {
-            auto *cell = new QWidget(this);
-            auto *column = new QVBoxLayout(cell);
-            column->setContentsMargins({});
-            column->setSpacing(2);
-            auto *label = new QLabel(texts(criterion.caption), cell);
-            column->addWidget(label);
-            line = new QHBoxLayout;
-            line->setSpacing(2);
-            column->addLayout(line);
-            flow->add(cell, criterion.span);
-            QWidget *field = makeField(criterion, lists);
-            label->setBuddy(field);
-            line->addWidget(field, 1);
-        } else {
+        auto *cell = new QWidget(this);
+        auto *column = new QVBoxLayout(cell);
+        column->setContentsMargins({});
+        column->setSpacing(2);
+        auto *label = new QLabel(texts(criterion.caption), cell);
+        column->addWidget(label);
+        auto *line = new QHBoxLayout;
+        line->setSpacing(2);
+        column->addLayout(line);
+        flow->add(cell, criterion.span);
+        Criterion one = criterion;
+        QString name = criterion.control;
+        if (criterion.find == Find::Range) {
+            one.find = Find::From;
+            QWidget *from = addField(name + "From", one, lists);
+            label->setBuddy(from);
+            line->addWidget(from, 1);
             line->addWidget(new QLabel(QStringLiteral("–")));
-            line->addWidget(makeField(criterion, lists), 1);
+            one.find = Find::To;
+            name += "To";
         }
-        if (criterion.press) {
+        QWidget *field = addField(name, one, lists);
+        field->setAccessibleName(label->text().remove('&'));
+        if (!label->buddy())
+            label->setBuddy(field);
+        line->addWidget(field, 1);
+        if (*criterion.button) {
             auto *button = new QToolButton(this);
             button->setObjectName(criterion.button);
             button->setText(criterion.sign);
             line->addWidget(button);
-            connect(button, &QToolButton::clicked, this,
-                [this, button, criterion] { criterion.press(button, findChild<QWidget *>(criterion.control)); });
+            if (criterion.press)
+                connect(button, &QToolButton::clicked, this, [button, field, press = criterion.press] { press(button, field); });
         }
     }
     if (*spec.find)
         addButtons(spec);
 }
 
-QWidget *SearchBox::makeField(const Criterion &criterion, const CodeLists &lists)
+QWidget *SearchBox::addField(const QString &name, const Criterion &criterion, const CodeLists &lists)
 {
     QWidget *field;
     if (*criterion.list) {
@@ -112,34 +125,47 @@ QWidget *SearchBox::makeField(const Criterion &criterion, const CodeLists &lists
             edit->setMaxLength(criterion.maxLength);
         if (criterion.upperCase)
             typeCapitals(edit);
-        if (criterion.find == Find::From || criterion.find == Find::To)
+        if (criterion.find == Find::From || criterion.find == Find::To) {
             edit->setPlaceholderText(QStringLiteral("yyyy/mm/dd"));
+            edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance("yyyy/mm/dd") + 16);
+        }
         connect(edit, &QLineEdit::returnPressed, this, &SearchBox::asked);
         field = edit;
     }
-    field->setObjectName(criterion.control);
+    field->setObjectName(name);
+    m_fields << Field {name, criterion, {}};
     return field;
 }
 
 void SearchBox::addButtons(const SearchSpec &spec)
 {
     auto *buttons = new QWidget(this);
-    auto *line = new QHBoxLayout(buttons);
-    line->setContentsMargins({});
+    m_buttons = new QHBoxLayout(buttons);
+    m_buttons->setContentsMargins({});
     const bool starts = spec.criteria.front().find == Find::Start;
-    line->addWidget(new QLabel(words(starts ? "HINT_START" : "HINT_WILDCARD"), buttons), 1);
-    auto *find = new QPushButton(words("CAP_SEARCH"), buttons);
-    find->setObjectName(spec.find);
-    connect(find, &QPushButton::clicked, this, &SearchBox::asked);
-    line->addWidget(find);
-    auto *clear = new QPushButton(words("CAP_RESET"), buttons);
-    clear->setObjectName(spec.reset);
-    connect(clear, &QPushButton::clicked, this, [this] {
+    auto *hint = new QLabel(words(starts ? "HINT_START" : "HINT_WILDCARD"), buttons);
+    hint->setWordWrap(true);
+    m_buttons->addWidget(hint, 1);
+    connect(addButton(spec.find, words("CAP_SEARCH")), &QPushButton::clicked, this, &SearchBox::asked);
+    connect(addButton(spec.reset, words("CAP_RESET")), &QPushButton::clicked, this, [this] {
         reset();
         emit asked();
     });
-    line->addWidget(clear);
     static_cast<FlowGrid *>(layout())->add(buttons, 12);
+}
+
+void SearchBox::focusFirst()
+{
+    if (!m_fields.isEmpty())
+        findChild<QWidget *>(m_fields.first().name)->setFocus();
+}
+
+QPushButton *SearchBox::addButton(const char *name, const QString &text)
+{
+    auto *button = new QPushButton(text, this);
+    button->setObjectName(name);
+    m_buttons->addWidget(button);
+    return button;
 }
 
 QString SearchBox::text(const QString &control) const
@@ -163,19 +189,26 @@ void SearchBox::setText(const QString &control, const QString &text)
 
 void SearchBox::reset()
 {
-    for (const Criterion &criterion : m_spec.criteria)
-        setText(criterion.control, {});
+    for (const Field &field : std::as_const(m_fields))
+        setText(field.name, field.preset);
+}
+
+void SearchBox::setDefault(const QString &control, const QString &text)
+{
+    for (Field &field : m_fields)
+        if (field.name == control)
+            field.preset = text;
 }
 
 Where SearchBox::condition(const Criterion &criterion, const QString &text) const
 {
     if (criterion.find == Find::Condition)
-        return Where().raw(criterion.columns, everyMark(criterion.columns, m_spec.subject));
+        return Where().raw(criterion.columns, everyMark(criterion.columns, m_subject));
     QList<Where> alternatives;
     for (QString column : QString(criterion.columns).split(',')) {
         const bool joined = !tableOf(column).isEmpty();
-        if (!joined && *m_spec.table)
-            column = m_spec.table + ("." + column);
+        if (!joined && !m_table.isEmpty())
+            column = m_table + "." + column;
         Where one;
         switch (criterion.find) {
         case Find::From:
@@ -194,7 +227,7 @@ Where SearchBox::condition(const Criterion &criterion, const QString &text) cons
             one.like(column, likePattern(text.endsWith('?') ? text : text + "*", Wildcards::StarAndQuestion));
             break;
         default:
-            one = joined && m_spec.everywhere ? likeByIndex(column, likePattern(text)) : Where().like(column, likePattern(text));
+            one = joined && m_everywhere ? likeByIndex(column, likePattern(text)) : Where().like(column, likePattern(text));
         }
         alternatives << one;
     }
@@ -204,8 +237,8 @@ Where SearchBox::condition(const Criterion &criterion, const QString &text) cons
 Search SearchBox::search() const
 {
     Search search;
-    for (const Criterion &criterion : m_spec.criteria) {
-        const QString text = this->text(criterion.control);
+    for (const auto &[name, criterion, preset] : m_fields) {
+        const QString text = this->text(name);
         if (text.isEmpty() || !*criterion.columns)
             continue;
         const bool free = criterion.find == Find::Loose && text == "*";

@@ -3,7 +3,7 @@
 //     constexpr Criterion criteria[] = {
 //         {"edtNSContainer", "CNTNR_NO_DISPLAYLABEL", "CNTNR_NO"},
 //         {"cmbxNSEmpty", "EMPTY_DISPLAYLABEL", "EMPTY", Find::Code, "EMPTY"},
-//         {"edtFrom", "CAP_LOADED", "LOAD_DATE", Find::From}, {"edtTo", "", "LOAD_DATE", Find::To}, // one range
+//         {"edtLoaded", "CAP_LOADED", "LOAD_DATE", Find::Range}, // two fields: edtLoadedFrom, edtLoadedTo
 //     };
 //     auto *box = new SearchBox({criteria, "M_CNTNR"}, texts, codes);
 //     connect(box, &SearchBox::asked, this, [=] { rows.open("M_CNTNR", box->search().where); });
@@ -17,21 +17,23 @@
 
 class QAbstractButton;
 class QHBoxLayout;
+class QPushButton;
 
 enum class Find {
     Text, // "*" stands for any characters, alone for any text at all; without it the whole value must be equal
     Loose, // the same, but "*" alone sets no condition: it only brings in the columns of its table
     Pattern, // "*" stands for any characters, "?" for one
     Start, // what the value begins with; "*" stands for any characters, "?" for one
-    From, // a date, empty for none
-    To, // stands beside the From before it, and takes in the whole day
+    From, // a date, or empty
+    To, // the same, and takes in its whole day
+    Range, // a From and a To in one
     Code, // one of a list
     Condition // a list whose only code adds a condition written by the program, in place of columns
 };
 
 struct Criterion
 {
-    const char *control; // object name
+    const char *control; // object name; those of a range end in From and To
     const char *caption; // text key
     const char *columns; // one that matches is enough: "HSE_REF1,HSE_REF2"; without any the window asks for text()
     Find find = Find::Text;
@@ -39,9 +41,9 @@ struct Criterion
     int maxLength = 0;
     bool upperCase = false;
     int span = 3; // twelfths of the width
-    const char *button = ""; // object name of a button behind the field, and what it does
-    void (*press)(QAbstractButton *button, QWidget *field) = nullptr;
-    const char *sign = "..."; // on that button
+    const char *button = ""; // object name of a button behind the field
+    void (*press)(QAbstractButton *button, QWidget *field) = nullptr; // what it does, unless the window connects it
+    const char *sign = "..."; // on it
 };
 
 struct SearchSpec
@@ -69,19 +71,32 @@ public:
         QWidget *parent = nullptr);
 
     Search search() const; // throws Error when a text is no date
-    void reset(); // empties every field, without a search
+    void reset(); // empties every field or gives it its default, without a search
+    void setDefault(const QString &control, const QString &text);
     QString text(const QString &control) const; // the code of a drop-down
     void setText(const QString &control, const QString &text);
+    void focusFirst();
+    QPushButton *addButton(const char *name, const QString &text); // behind Search and Reset
 
 signals:
     void asked(); // by Enter, Search or Reset
 
 private:
-    QWidget *makeField(const Criterion &criterion, const CodeLists &lists);
+    struct Field
+    {
+        QString name;
+        Criterion criterion; // a range has two fields
+        QString preset;
+    };
+    QWidget *addField(const QString &name, const Criterion &criterion, const CodeLists &lists);
     void addButtons(const SearchSpec &spec);
     Where condition(const Criterion &criterion, const QString &text) const;
 
-    const SearchSpec m_spec;
+    QList<Field> m_fields;
+    const QString m_table;
+    const bool m_everywhere;
+    const QVariant m_subject;
+    QHBoxLayout *m_buttons = nullptr;
 };
 
 // A table whose rows a search may need beside those of the list; each hangs on the list's own or on one before it.

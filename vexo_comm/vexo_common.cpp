@@ -285,15 +285,25 @@ void TVexo_common::forgetUser(const MessageType &type, const QVariant &message, 
 
 // ---------------------------------------------------------------- government status
 
+static const char *govtStatusKey(int value)
+{
+    if (value & esReplied)
+        return "REPLIED";
+    if (value & esReleased)
+        return value & esDetained ? "P_RELEASED" : "RELEASED";
+    return value & esDetained ? "DETAINED" : value & esQueried ? "QU_OUTSTANDING" : "";
+}
+
 QString TVexo_common::GetGovtStatusDesc(int value) const
 {
-    if (IsVEXOStatus(esReplied, value))
-        return texts("REPLIED");
-    if (IsVEXOStatus(esReleased, value))
-        return texts(IsVEXOStatus(esDetained, value) ? "P_RELEASED" : "RELEASED");
-    if (IsVEXOStatus(esDetained, value))
-        return texts("DETAINED");
-    return IsVEXOStatus(esQueried, value) ? texts("QU_OUTSTANDING") : QString();
+    const char *key = govtStatusKey(value);
+    return *key ? texts(key) : QString();
+}
+
+QString TVexo_common::GetTrackingStatusKey(int value) const
+{
+    const QString general = GetGenStatusKey(value);
+    return general.isEmpty() ? govtStatusKey(value) : general;
 }
 
 QString TVexo_common::GetTrackingStatusDesc(int value) const

@@ -63,6 +63,7 @@ public:
     int ResetVEXOStatus(TVEXOStatus status, int value) const { return value & ~status; }
     int ResetAllVEXOStatus(int value) const { return value & ~0x1F00; }
     QString GetGovtStatusDesc(int value) const;
+    QString GetTrackingStatusKey(int value) const; // tells the states apart that the next one names
     QString GetTrackingStatusDesc(int value) const; // the general status, else the government's
     int GetStatusIcoIndex(int value) const;
     int SetMsgFunction(const QString &msgType, const QString &UMR, const QString &statement = {}) const; // 9 new, 4 change

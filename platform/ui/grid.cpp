@@ -1,11 +1,13 @@
 #include "platform/ui/grid.h"
 #include "platform/ui/binding.h"
 #include "platform/ui/emptytext.h"
+#include "platform/ui/tabletext.h"
 
 #include <QComboBox>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QShortcut>
 #include <QStyledItemDelegate>
 
 namespace {
@@ -156,6 +158,9 @@ void GridModel::sort(int column, Qt::SortOrder order)
 
 void setUpList(QTableView &list)
 {
+    // Not the one cell in which the cursor stands.
+    QObject::connect(new QShortcut(QKeySequence::Copy, &list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, &list,
+        [&list] { copyRows(list); });
     list.setSelectionBehavior(QAbstractItemView::SelectRows);
     list.setSelectionMode(QAbstractItemView::ExtendedSelection);
     list.setAlternatingRowColors(true);

@@ -7,8 +7,7 @@ constexpr Criterion criteria[] = {
     {"value", "", "MFT_REF_NO"},
     {"loose", "", "MFT_REF_NO", Find::Loose},
     {"start", "", "MFT_REF_NO", Find::Start},
-    {"from", "", "SHIP_DATE", Find::From},
-    {"to", "", "SHIP_DATE", Find::To},
+    {"date", "", "SHIP_DATE", Find::Range},
     {"code", "", "DUPLICATE", Find::Code, "YES_NO"},
     {"user", "", "MODIFIEDUID", Find::Loose, "USERS"},
     {"any", "", "VESSEL_NAME,CALL_SIGN"},
@@ -52,8 +51,8 @@ TEST_F(SearchBoxTest, WhatIsFilledInDecides)
         const char *control, *text, *found;
     };
     constexpr Case cases[] {{"value", "v1", "A"}, {"value", "V1*", "A B"}, {"value", "*", "A B"}, {"value", "*2", "B"},
-        {"loose", "*", "A B C"}, {"start", "V", "A B"}, {"start", "V?", "A"}, {"from", "2026/12/25", "B"},
-        {"to", "20261224", "A"}, {"code", "True", "A"}, {"code", "False", "B C"}, {"user", "U2", "B"}, {"any", "sea", "A B"},
+        {"loose", "*", "A B C"}, {"start", "V", "A B"}, {"start", "V?", "A"}, {"dateFrom", "2026/12/25", "B"},
+        {"dateTo", "20261224", "A"}, {"code", "True", "A"}, {"code", "False", "B C"}, {"user", "U2", "B"}, {"any", "sea", "A B"},
         {"any", "Sea_*", "B"}, {"sized", "1", "A"}, {"container", "abcu1", "A"}, {"container", "*ABC*", "A A B"},
         {"container", "*", "A A B C"}};
     for (const Case &one : cases) {
@@ -62,7 +61,7 @@ TEST_F(SearchBoxTest, WhatIsFilledInDecides)
         box.reset();
     }
     EXPECT_EQ(found(), "A B C");
-    box.setText("from", "2026/13/1");
+    box.setText("dateFrom", "2026/13/1");
     EXPECT_THROW(box.search(), Error);
 }
 

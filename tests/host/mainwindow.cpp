@@ -103,13 +103,9 @@ TEST_F(Window, DisabledCommandsSayWhatTheProgramCannotDoYet)
     const auto isMissing = [&](const char *name) {
         return window.findChild<QAction *>(QString("mntm") + name)->toolTip().contains("the program can't", Qt::CaseInsensitive);
     };
-    for (const MessageType &type : messageTypes()) {
-        window.locate(type.code);
-        EXPECT_TRUE(isMissing("FIND")) << type.code;
-    }
     for (const char *folder : {"OUTBOX", "TRASH", "IMPORT"}) {
         window.locate(folder);
-        EXPECT_TRUE(isMissing("FIND") && !isMissing("OPEN")) << folder;
+        EXPECT_FALSE(isMissing("FIND") || isMissing("OPEN")) << folder;
     }
     EXPECT_TRUE(isMissing("NewMT"));
     window.setMenuItem("mntmNewCM", true, false); // where manifests are only handed in as files

@@ -2,16 +2,24 @@
 #include "commkit/sectionlist.h"
 #include "tests/support/database.h"
 #include "vexo/entry/messagegrid.h"
+#include "vexo/entry/vexo_AdvProp.h"
 #include "vexo/entry/vexo_openform.h"
+#include "vexo/entry/vexo_searchform.h"
 #include "vexo/message/msgtrash.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/newmessage.h"
 
 #include <QAction>
+#include <QCheckBox>
+#include <QComboBox>
 #include <QCoreApplication>
 #include <QFile>
 #include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
+#include <QSpinBox>
+#include <QStringDecoder>
 
 namespace {
 
@@ -476,7 +484,7 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         {"EMQU01", 1, "DUE_DATE", today.addDays(1).toString("yyyy/MM/dd"), ""},
         {"EMQU01", 2, "STATUS", "", "replied"},
         {"EMQU01", 2, "DUE_DATE", day, ""},
-        {"EMDR01", 0, "ACK_DATE", "  (00:00)", ""},
+        {"EMDR01", 0, "ACK_DATE", " (00:00)", ""},
         {"EMDR01", 0, "STATUS", "Signed", "signed"},
         {"EMCI01", 0, "OCEAN_MODE", "Ocean, Air", ""},
         {"EMCI01", 0, "LOCK_USR", "", "locked"},
@@ -508,6 +516,187 @@ TEST_F(ExplorerTest, EveryListNamesItsColumnsAndShowsItsCells)
         for (const QString &field : QString(list.menu).split(' ', Qt::SkipEmptyParts))
             EXPECT_TRUE(field == "|" || !columnName(list.code, field).isEmpty()) << list.code << " " << qPrintable(field);
     }
+}
+
+class SearchTest : public ExplorerTest
+{
+protected:
+    TfrmOpenVexoMsg explorer;
+
+    TdckfrmSearch &panel(const char *type)
+    {
+        explorer.showMessages(type);
+        if (!dckfrmSearch)
+            explorer.find();
+        return *dckfrmSearch;
+    }
+    QString found(const char *type, const char *control, const QString &text, const char *column = "UMR")
+    {
+        TdckfrmSearch &search = panel(type);
+        search.setText(search.messageType() == "EMCM01" ? "cmbxCMModUID" : "cmbxGQRespUID", {});
+        search.setText(control, text);
+        emit search.asked();
+        QStringList values;
+        for (const Row row : explorer.findChild<MessageGrid *>()->list().messages())
+            values << row.text(column);
+        search.reset();
+        return values.join(' ');
+    }
+};
+
+TEST_F(SearchTest, ManifestsAreFoundByTheStateThatTheUserSees)
+{
+    insertRows("M_CM", {"UMR", "STATUS"}, {{"A", 3}, {"B", 259}, {"C", 256}, {"D", 193}});
+    EXPECT_EQ(found("EMCM01", "cmbxCMStatus", "3"), "B A");
+    EXPECT_EQ(found("EMCM01", "cmbxCMStatus", "256"), "C");
+    EXPECT_EQ(found("EMCM01", "cmbxCMStatus", "192"), "D");
+    EXPECT_EQ(found("EMCM01", "cmbxCMStatus", "512"), "");
+
+    dckfrmSearch->setText("cmbxCMModUID", {});
+    dckfrmSearch->setText("cmbxCMStatus", "3");
+    emit dckfrmSearch->asked();
+    updateData("M_CM", {{"STATUS", 7}}, {{"UMR", "A"}});
+    explorer.refresh();
+    EXPECT_EQ(host.status, "Messages: 1");
+    emit dckfrmSearch->closeAsked();
+    EXPECT_EQ(host.status, "Messages: 4");
+}
+
+TEST_F(SearchTest, ManifestsAreFoundByWhatLiesBelowThem)
+{
+    insertRows("M_CM", {"UMR"}, {{"A"}, {"B"}, {"C"}});
+    insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"A", 1, "BL1"}, {"B", 1, "BL2"}});
+    insertRows("M_CNSGNT", {"UMR", "MASTER_ID", "CON_ID", "HSE_REF4", "TXSHIPMENT"},
+        {{"A", 1, 1, "H1", true}, {"B", 1, 1, "H2", false}});
+    insertRows("M_CARGO", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID"}, {{"A", 1, 1, 1}, {"B", 1, 1, 1}});
+    insertRows("M_DC", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "DC_ID", "PERMIT_NO"}, {{"B", 1, 1, 1, 1, "P_1"}});
+    insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"A", "ABCU1"}, {"A", "ABCU2"}});
+    EXPECT_EQ(found("EMCM01", "edtMasterRef", "bl*"), "B A");
+    EXPECT_EQ(found("EMCM01", "edtHseRef", "h1"), "A");
+    EXPECT_EQ(found("EMCM01", "cmbxTranshipment", "False"), "B");
+    EXPECT_EQ(found("EMCM01", "edtPermitNo", "*_*"), "B");
+    EXPECT_EQ(found("EMCM01", "edtPermitNo", "*"), "C B A"); // brings in the permits, no condition
+    EXPECT_EQ(found("EMCM01", "edtCntnrNo", "*U*"), "A A");
+    explorer.SelectAllRecord();
+    EXPECT_EQ(explorer.selected().size(), 1); // found twice, one message
+}
+
+TEST_F(SearchTest, QueriesAreFoundWithoutTheirReminders)
+{
+    insertRows("M_GQUERY", {"RID", "ICR", "QUERY_REF_NO", "STATUS"},
+        {{"R", "1", "QRY0A", 4096}, {"R", "2", "QRY1A", 4097}, {"R", "3", "QR", 4352}});
+    EXPECT_EQ(found("EMQU01", "cmbxQUReminder", "1", "QUERY_REF_NO"), "QRY0A");
+    EXPECT_EQ(found("EMQU01", "cmbxQUReminder", "", "QUERY_REF_NO"), "QR QRY0A QRY1A");
+    EXPECT_EQ(found("EMQU01", "cmbxQUStatus", "4096", "QUERY_REF_NO"), "QRY0A QRY1A");
+    EXPECT_EQ(found("EMQU01", "cmbxQUStatus", "0", "QUERY_REF_NO"), "QR");
+}
+
+TEST_F(SearchTest, EveryCriterionMakesAQuery)
+{
+    for (const MessageType &type : messageTypes())
+        for (const auto place : {MessageSearchBox::Lists, MessageSearchBox::Archive}) {
+            MessageSearchBox box(type.tag, place);
+            for (const auto *edit : box.findChildren<QLineEdit *>())
+                if (!edit->objectName().startsWith("qt_"))
+                    box.setText(edit->objectName(), edit->placeholderText().isEmpty() ? "*A" : "2026/12/24");
+            for (auto *list : box.findChildren<QComboBox *>())
+                list->setCurrentIndex(list->count() - 1);
+            for (const auto *label : box.findChildren<QLabel *>())
+                EXPECT_FALSE(label->text().isEmpty()) << type.code;
+            EXPECT_NO_THROW(findMessages(type, box.wanted(), listType(type.code).order, 10)) << type.code;
+        }
+}
+
+TEST_F(SearchTest, ASearchShowsItsColumnsWithoutKeepingThem)
+{
+    insertRows("M_CM", {"UMR", "VESSEL_ID"}, {{"A", "V1"}});
+    auto *grid = explorer.findChild<MessageGrid *>();
+    panel("EMCM01").setText("cmbxCMModUID", {});
+    dckfrmSearch->setText("edtCMVesselID", "V1");
+    emit dckfrmSearch->asked();
+    EXPECT_TRUE(grid->isColumnShown("VESSEL_ID"));
+    grid->horizontalHeader()->resizeSection(grid->list().columnOf("UMR"), 300); // the layout is kept now
+    emit dckfrmSearch->closeAsked();
+    EXPECT_FALSE(grid->isColumnShown("VESSEL_ID"));
+}
+
+TEST_F(SearchTest, AListIsSavedAsItIsShown)
+{
+    insertRows("M_CM", {"UMR", "STATEMENT", "IMPORT", "VESSEL_NAME"}, {{"A", "2", true, "Star; \"North\""}});
+    data.parameters["EXPORT_OPTION/CSV_DELIMITER"] = "59";
+    explorer.showMessages("EMCM01");
+    auto &grid = *explorer.findChild<MessageGrid *>();
+    const QString path = folder.filePath("list.csv");
+    ExportSearchResult(grid, path);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray bytes = file.readAll();
+    EXPECT_TRUE(bytes.startsWith("\xff\xfe"));
+    const QStringList lines = QString(QStringDecoder(QStringDecoder::Utf16LE)(bytes)).split("\r\n");
+    EXPECT_TRUE(lines.at(0).startsWith("Function;Statement;UMR;")) << qPrintable(lines.at(0));
+    EXPECT_TRUE(lines.at(1).startsWith(";II;A;")) << qPrintable(lines.at(1));
+    EXPECT_TRUE(lines.at(1).contains("\"Star; \"\"North\"\"\""));
+    EXPECT_THROW(ExportSearchResult(grid, folder.filePath("none/list.csv")), Error);
+}
+
+TEST_F(ExplorerTest, AMessageIsMarkedAsReplied)
+{
+    insertData("M_MD", {{"RID", "R"}, {"ICR", "1"}, {"DEMAND_NO", "D1"}, {"STATUS", 0x102}});
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMMD01");
+    explorer.markReplied(true);
+    EXPECT_EQ(selectRow("M_MD", {}).toInt("STATUS"), 0x1102);
+    explorer.markReplied(false);
+    EXPECT_EQ(selectRow("M_MD", {}).toInt("STATUS"), 0x103);
+}
+
+TEST_F(ExplorerTest, AStatusBringsAndTakesOthersAlong)
+{
+    struct Case
+    {
+        const char *panel;
+        int before, after;
+    };
+    for (const Case &one : {Case {"pnlCompleted", 0x0F, 0x01}, {"pnlCompleted", 0x01, 0x03}, {"pnlSE", 0xCF, 0x43},
+             {"pnlSent", 0x80, 0x0F}, {"pnlDetained", 0x400, 0x200}, {"pnlReleased", 0x203, 0x601}, {"pnlSigned", 0x103, 0x07}})
+        for (const StatusClick &click : statusClicks)
+            if (click.panel == QLatin1String(one.panel)) {
+                EXPECT_EQ(clicked(click, one.before), one.after) << one.panel << " " << one.before;
+            }
+}
+
+TEST_F(ExplorerTest, AdvancedPropertiesLogWhatTheyChange)
+{
+    insertData("M_CM", {{"UMR", "A"}, {"STATUS", 3}, {"SEQUENCE", 2}, {"VERSION", 1}, {"MSG_FUNC", "4"}, {"LOCK_USR", "U2;"}});
+    const MessageKey message {"EMCM01", {"A"}};
+    const auto window = [&](const std::function<void(TfrmAdvProp &)> &work) {
+        TfrmAdvProp properties(message, selectRow("M_CM", message.where()), nullptr);
+        work(properties);
+        EXPECT_TRUE(properties.apply());
+    };
+    window([](TfrmAdvProp &properties) {
+        properties.findChild<QCheckBox *>("pnlCompleted")->click();
+        properties.findChild<QSpinBox *>("wwDBSpinVersion")->setValue(3);
+    });
+    const Row log = selectRow("M_LOGST", {});
+    EXPECT_EQ(log.text("REMARKS"), "Advanced properties: version from 1 to 3; status from 3 to 1");
+    EXPECT_EQ(log.text("SEQ_NO") + log.text("MSG_FUNC") + log.text("UID"), "29U1");
+    EXPECT_EQ(selectRow("M_CM", {}).text("LOCK_USR"), "U2;"); // nobody's lock is lost by the way
+
+    window([](TfrmAdvProp &properties) { properties.findChild<QCheckBox *>("chkLockFld")->click(); });
+    EXPECT_EQ(selectRow("M_CM", {}).text("LOCK_USR"), "U1;");
+    window([](TfrmAdvProp &properties) { properties.findChild<QCheckBox *>("chkLockFld")->setChecked(false); });
+    common.ClearLockUsr(message);
+    window([](TfrmAdvProp &properties) { properties.findChild<QCheckBox *>("chkLockFld")->click(); });
+    common.ReleaseAbandonedLocks();
+    EXPECT_TRUE(selectRow("M_CM", {}).toBool("TOTALLOCK")); // it lasts
+    EXPECT_FALSE(common.TakeTotalLock(message, false));
+
+    TfrmAdvProp late(message, selectRow("M_CM", message.where()), nullptr);
+    updateData("M_CM", {{"STATUS", 15}}, message.where());
+    const MessageAnswers answers({mrOk});
+    EXPECT_FALSE(late.apply());
+    EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), 15);
 }
 
 }

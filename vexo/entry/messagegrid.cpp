@@ -94,11 +94,15 @@ MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new Messa
     m_layouts.load();
     connect(header, &QHeaderView::sectionMoved, this, &MessageGrid::keepLayout);
     connect(header, &QHeaderView::sectionResized, this, &MessageGrid::keepLayout);
-    connect(header, &QHeaderView::sortIndicatorChanged, this, &MessageGrid::keepLayout);
+    connect(header, &QHeaderView::sortIndicatorChanged, this, [this] {
+        keepLayout();
+        if (!m_list->isWhole()) // others come first now
+            emit reloadAsked();
+    });
     connect(this, &QTableView::doubleClicked, this, &MessageGrid::openAsked);
 }
 
-void MessageGrid::open(const QString &messageType)
+void MessageGrid::open(const QString &messageType, const MessageSearch &search, int limit)
 {
     const bool same = messageType == m_list->messageType();
     QSet<QString> selected;
@@ -119,7 +123,11 @@ void MessageGrid::open(const QString &messageType)
 
     QScopedValueRollback loading(m_loading, true);
     const int fromLeft = same ? horizontalScrollBar()->value() : 0;
-    m_list->open(messageType, sort, order);
+    m_list->open(messageType, sort, order, search, limit);
+    m_searched.clear();
+    for (const QString &column : search.fields.columns + QStringList(search.state ? "STATUS" : ""))
+        if (column.contains('.') || !isWanted(column))
+            m_searched << column.section('.', -1);
     {
         const QSignalBlocker sorted(horizontalHeader());
         horizontalHeader()->setSortIndicator(m_list->columnOf(sort), order);
@@ -160,7 +168,14 @@ void MessageGrid::restore(const QSet<QString> &selected, const QString &current,
 
 QList<int> MessageGrid::selectedRows() const
 {
-    return rowsOf(selectionModel()->selection());
+    QList<int> rows = rowsOf(selectionModel()->selection());
+    QSet<QString> messages;
+    rows.removeIf([&](int row) {
+        const qsizetype before = messages.size();
+        messages << m_list->id(row);
+        return messages.size() == before;
+    });
+    return rows;
 }
 
 void MessageGrid::select(const MessageKey &message)
@@ -193,49 +208,60 @@ int MessageGrid::characterWidth() const
     return fontMetrics().horizontalAdvance('0');
 }
 
+bool MessageGrid::isWanted(const QString &field) const
+{
+    const ColumnLines lines = m_layouts.lines(m_list->messageType());
+    return std::any_of(lines.begin(), lines.end(), [&](const ColumnLine &line) { return line.visible && line.field == field; });
+}
+
 void MessageGrid::applyLayout()
 {
     QHeaderView *header = horizontalHeader();
     for (int column = 0; column < header->count(); ++column)
         header->hideSection(column);
-    int place = 0;
+    int place = 0, searched = 0;
     for (const ColumnLine &line : m_layouts.lines(m_list->messageType())) {
         const int column = m_list->columnOf(line.field);
         if (column < 0)
             continue;
-        header->moveSection(header->visualIndex(column), place++);
-        header->setSectionHidden(column, !line.visible || !m_list->hasValues(column));
-        header->resizeSection(column, line.width * characterWidth() + margin(column)); // a hidden one has it when it is shown
+        const bool first = m_searched.contains(line.field);
+        header->moveSection(header->visualIndex(column), first ? searched++ : place);
+        ++place;
+        header->setSectionHidden(column, !(line.visible || first) || !m_list->hasValues(column));
+        header->resizeSection(column, line.width * characterWidth() + margin(column)); // hidden ones get it when they are shown
     }
 }
 
-// Columns as they stand now come first; the others follow in the order they had.
+// Columns as they stand now come first; the others follow in the order they had. What only a search shows stays as it was.
 void MessageGrid::keepLayout()
 {
     if (m_loading || m_list->messageType().isEmpty())
         return;
     const QHeaderView *header = horizontalHeader();
     const QString type = m_list->messageType();
-    const ColumnLines before = m_layouts.lines(type);
+    const auto sortOf = [header](int column) {
+        return column != header->sortIndicatorSection()          ? ""
+            : header->sortIndicatorOrder() == Qt::AscendingOrder ? "ASC"
+                                                                 : "DESC";
+    };
     ColumnLines shown, others;
     for (int place = 0; place < header->count(); ++place) {
         const int column = header->logicalIndex(place);
-        if (header->isSectionHidden(column))
-            continue;
         const QString field = listType(type).columns.at(column).field;
+        if (header->isSectionHidden(column) || m_searched.contains(field))
+            continue;
         const int width = qMax(1, qRound(double(header->sectionSize(column) - margin(column)) / characterWidth()));
-        const bool sorted = column == header->sortIndicatorSection();
-        shown << ColumnLine {field, columnName(type, field), width, true,
-            !sorted                                                  ? ""
-                : header->sortIndicatorOrder() == Qt::AscendingOrder ? "ASC"
-                                                                     : "DESC"};
+        shown << ColumnLine {field, columnName(type, field), width, true, sortOf(column)};
     }
-    for (ColumnLine line : before)
-        if (!isColumnShown(line.field)) {
-            line.visible = false;
-            line.sort.clear();
-            others << line;
-        }
+    for (ColumnLine line : m_layouts.lines(type)) {
+        const bool searched = m_searched.contains(line.field);
+        const int column = m_list->columnOf(line.field);
+        if (isColumnShown(line.field) && !searched)
+            continue;
+        line.visible &= searched || !m_list->hasValues(column);
+        line.sort = searched ? sortOf(column) : "";
+        others << line;
+    }
     m_layouts.setLines(type, shown + others);
 }
 
@@ -250,6 +276,7 @@ void MessageGrid::showColumn(const QString &field, bool shown)
     const int column = m_list->columnOf(field);
     if (column < 0 || !m_list->hasValues(column))
         return;
+    m_searched.removeAll(field); // the user's own choice now
     {
         const QScopedValueRollback loading(m_loading, true); // on its way out, the column has no width
         setColumnHidden(column, !shown);

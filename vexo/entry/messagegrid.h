@@ -14,10 +14,11 @@ public:
     explicit MessageGrid(QWidget *parent = nullptr);
 
     // The same list keeps its selection, its current row and that row's place on the screen; another one starts at its top.
-    void open(const QString &messageType);
+    // Columns that a search names are shown, whatever the user's layout says. At most `limit` rows are read; 0 = all.
+    void open(const QString &messageType, const MessageSearch &search = {}, int limit = 0);
     const MessageList &list() const { return *m_list; }
 
-    QList<int> selectedRows() const; // in the order of the list
+    QList<int> selectedRows() const; // in the order of the list; a message found several times is there once
     void select(const MessageKey &message); // and nothing else
     void setEmptyText(const QString &text) { m_emptyText = text; }
 
@@ -38,6 +39,7 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
+    bool isWanted(const QString &field) const; // by the user's layout
     void applyLayout();
     void keepLayout();
     int margin(int column) const;
@@ -47,6 +49,7 @@ private:
 
     MessageList *m_list;
     ListLayouts m_layouts;
+    QStringList m_searched; // columns that only the search shows: they stand first
     QString m_emptyText;
     bool m_loading = false; // what happens now isn't the user's doing
 };

@@ -5,27 +5,6 @@
 
 namespace {
 
-// A manifest's row is long; the list of all of them reads what it shows.
-constexpr char manifestColumns[] = "CR_NAME, SID, IO_BOUND, IMPORT, DUPLICATE, MODIFIEDUID, MODIFIEDDT, TOTALLOCK, LOCK_USR, "
-                                   "MFT_REF_NO, SHIP_DATE, STATEMENT, STATUS, UMR, CALL_SIGN, VESSEL_ID, VESSEL_NAME, MSG_FUNC, "
-                                   "TXPRT_MODE, DECLARE_CODE, SEQUENCE, DUP_UMR";
-
-Rows read(const MessageType &type, const char *order)
-{
-    QVariantList hidden;
-    for (const QString &company : Host::instance().data->hiddenCompanies("VEXO"))
-        hidden << company;
-    Where where = type.rows().is("DELETED", 0).notIn(type.party, hidden);
-    const bool manifests = QLatin1String(type.code) == QLatin1String("EMCM01");
-    // Without declared types, dates stay texts until a cell shows them: most never do.
-    const auto rows = [&] {
-        return Connection::instance().read(
-            selectSql(type.table, where, order, manifests ? manifestColumns : "*"), where.values());
-    };
-    const Rows listed = rows();
-    return type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, listed) ? rows() : listed;
-}
-
 // Sorts by values that are taken out of the rows once, not at every comparison.
 template <typename Value, typename Take>
 void sortBy(std::vector<int> &order, bool descending, Take take)
@@ -39,14 +18,22 @@ void sortBy(std::vector<int> &order, bool descending, Take take)
 
 }
 
-void MessageList::open(const QString &messageType, const QString &sort, Qt::SortOrder order)
+void MessageList::open(
+    const QString &messageType, const QString &sort, Qt::SortOrder order, const MessageSearch &search, int limit)
 {
     const ListType &list = listType(messageType);
-    Rows rows = read(::messageType(messageType), list.order);
+    const QString chosen = sort + (order == Qt::DescendingOrder ? " DESC" : "");
+    const QString queried = sort.isEmpty() || chosen == list.order ? QString(list.order) : chosen + ", " + list.order;
+    const MessageType &type = ::messageType(messageType);
+    Rows rows = findMessages(type, search, queried, limit);
+    if (type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, rows))
+        rows = findMessages(type, search, queried, limit);
     beginResetModel();
     m_type = messageType;
     m_list = &list;
     m_rows = std::move(rows);
+    m_queried = queried;
+    m_whole = !limit || m_rows.size() < limit;
     m_fields.clear();
     for (const ListColumn &column : list.columns)
         m_fields << m_rows.indexOf(column.field);
@@ -110,8 +97,7 @@ void MessageList::arrange(int column, Qt::SortOrder order)
     std::iota(m_order.begin(), m_order.end(), 0);
     const int field = column < 0 ? -1 : m_fields.at(column);
     const bool descending = order == Qt::DescendingOrder;
-    const QString queried = m_list->order;
-    if (field < 0 || (descending && queried == m_rows.names().at(field) + " DESC"))
+    if (field < 0 || (descending && m_queried == m_rows.names().at(field) + " DESC"))
         return; // the database has sorted them
     if (m_rows.type(field) == Type::Text)
         sortBy<QString>(m_order, descending, [&](int row) { return foldKey(m_rows.at(row).value(field).toString()); });

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "vexo/message/msgcolumns.h"
+#include "vexo/message/msgsearch.h"
 
 #include <QAbstractTableModel>
 
@@ -11,7 +12,10 @@ class MessageList : public QAbstractTableModel
 public:
     using QAbstractTableModel::QAbstractTableModel;
 
-    void open(const QString &messageType, const QString &sort, Qt::SortOrder order);
+    // At most `limit` rows, the first in that order; 0 = all.
+    void open(
+        const QString &messageType, const QString &sort, Qt::SortOrder order, const MessageSearch &search = {}, int limit = 0);
+    bool isWhole() const { return m_whole; } // or did the limit leave messages out?
     const QString &messageType() const { return m_type; }
     const Rows &messages() const { return m_rows; } // in the order of the query
 
@@ -20,7 +24,7 @@ public:
     QString id(int row) const; // the key's text, for looking through many
     Cell cell(const QModelIndex &index) const;
     int columnOf(const QString &field) const; // -1 when the list doesn't have it
-    bool hasValues(int column) const { return m_fields.at(column) >= 0; } // did the query read this column?
+    bool hasValues(int column) const { return m_fields.value(column, -1) >= 0; } // did the query read this column?
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_order.size()); }
     int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_fields.size()); }
@@ -33,6 +37,8 @@ private:
     QString m_type;
     const ListType *m_list = nullptr; // none before the first open()
     Rows m_rows;
+    QString m_queried; // the order in which they were read
+    bool m_whole = true;
     QList<int> m_fields; // position of each column in the rows, or -1
     QList<int> m_keyFields;
     std::vector<int> m_order; // rows as they are shown

@@ -6,6 +6,8 @@
 #include "platform/ui/icons.h"
 #include "vexo/entry/messagegrid.h"
 #include "vexo/entry/summary.h"
+#include "vexo/entry/vexo_AdvProp.h"
+#include "vexo/entry/vexo_searchform.h"
 #include "vexo/message/changes.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
@@ -17,6 +19,7 @@
 #include "vexo/transfer/vexo_manualImport.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/newmessage.h"
+#include "vexo_comm/action.h"
 
 #include <QHeaderView>
 #include <QLabel>
@@ -29,6 +32,9 @@ QPointer<TfrmOpenVexoMsg> frmOpenVexoMsg;
 namespace {
 
 const Texts texts("vexo_openform.lng");
+const Texts searchTexts("vexo_searchform.lng");
+
+constexpr int firstRows = 10000; // of a list: more are read when the user asks for them
 
 Explorer *host()
 {
@@ -77,6 +83,7 @@ const ListCommand listCommands[] {
     {"mntmRcdDelete", "delete", [](auto &list) { list.deleteSelected(); }, Command::Delete, "", nullptr, "",
         QKeySequence::Delete},
     {"mntmRcdSign", "sign", [](auto &list) { list.signSelected(); }, Command::Sign},
+    {"mntmRcdFind", "find", [](auto &list) { list.find(); }, Command::Find},
     {"mntmRcdExport", "export", [](auto &list) { list.exportSelected(); }, {}, "CM",
         [](const MessageType &type, const QList<Row> &selected) { return ready(Act::Export, type, selected); }, "HINT_EXPORT"},
     {"mntmRcdLoadFromXML", "imported", [](auto &list) { list.loadSelected(); }, {}, "CM",
@@ -87,10 +94,12 @@ const ListCommand listCommands[] {
     {"mntmRcdDupCM", "duplicate", [](auto &list) { list.duplicateSelected(); }, {}, "CM",
         [](const MessageType &type, const QList<Row> &selected) { return ready(Act::Duplicate, type, selected); },
         "HINT_DUPLICATE_CM"},
-    {"mntmRcdReplied", "replied", [](auto &list) { list.markReplied(true); }, {}, "QU,MD,OA", isReplied<false>,
+    {"mntmRcdReplied", "replied", [](auto &list) { list.markReplied(true); }, {}, "QU MD OA", isReplied<false>,
         "HINT_REPLY_MARK"},
-    {"mntmRcdNotReplied", "undo", [](auto &list) { list.markReplied(false); }, {}, "QU,MD,OA", isReplied<true>,
+    {"mntmRcdNotReplied", "undo", [](auto &list) { list.markReplied(false); }, {}, "QU MD OA", isReplied<true>,
         "HINT_REPLY_MARK"},
+    {"mntmRcdAdvProp", "settings", [](auto &list) { list.repairSelected(); }, {}, "CM MT DL CI QR DR",
+        [](const MessageType &, const QList<Row> &selected) { return selected.size() == 1; }, "HINT_ONE"},
     {"mntmRcdSelectAll", "", [](auto &list) { list.SelectAllRecord(); }, {}, "", nullptr, "", QKeySequence::SelectAll},
 };
 
@@ -100,6 +109,19 @@ QStringList columnsOf(const QString &messageType, const QString &field)
     if ((messageType == "EMCM01" && field == "HSE_REF2") || (messageType == "EMRV01" && field == "HSE_REF1"))
         return {"HSE_REF1", "HSE_REF2", "HSE_REF3", "HSE_REF4", "HSE_REF5"};
     return {field};
+}
+
+// Where in the message a search has found what it looked for.
+TNodePosData itemFound(const Row &row)
+{
+    const auto number = [&](const char *column) { return row.has(column) ? row.toInt(column) : 0; };
+    if (const int bill = number("MASTER_ID"); bill > 0) {
+        const int consignment = number("CON_ID"), item = number("CARGO_ID");
+        if (item > 0)
+            return {Master, bill, 0, consignment, 0, item};
+        return consignment > 0 ? TNodePosData {Master, bill, 0, consignment} : TNodePosData {Master, bill};
+    }
+    return row.has("CNTNR_NO") && !row.isNull("CNTNR_NO") ? TNodePosData {Containers} : TNodePosData();
 }
 
 // Else the user has been told why not.
@@ -129,11 +151,15 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
     wdbgrdOpenFrm->setObjectName("wdbgrdOpenFrm");
     auto *list = new QWidget;
     list->setObjectName("VexoMsg");
-    auto *rows = new QVBoxLayout(list);
-    rows->setContentsMargins({});
-    rows->setSpacing(0);
-    rows->addWidget(lblTitle);
-    rows->addWidget(wdbgrdOpenFrm);
+    lblMore = new QLabel;
+    lblMore->setObjectName("lblMore");
+    lblMore->setMargin(6);
+    m_page = new QVBoxLayout(list);
+    m_page->setContentsMargins({});
+    m_page->setSpacing(0);
+    m_page->addWidget(lblTitle);
+    m_page->addWidget(lblMore);
+    m_page->addWidget(wdbgrdOpenFrm);
 
     m_summary = new SummaryPage;
     ntbkVexo = new QStackedWidget;
@@ -146,6 +172,10 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
 
     buildMenu();
     applyCaptions(this);
+    connect(lblMore, &QLabel::linkActivated, this, [this] {
+        m_limit = 0;
+        guarded([this] { refresh(); });
+    });
     connect(wdbgrdOpenFrm, &MessageGrid::openAsked, this, command(&TfrmOpenVexoMsg::openSelected));
     connect(wdbgrdOpenFrm, &MessageGrid::deleteAsked, this, command(&TfrmOpenVexoMsg::deleteSelected));
     connect(wdbgrdOpenFrm, &MessageGrid::reloadAsked, this, command(&TfrmOpenVexoMsg::refresh));
@@ -271,15 +301,70 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
 void TfrmOpenVexoMsg::showMessages(const QString &messageType)
 {
     ntbkVexo->setCurrentIndex(0);
-    wdbgrdOpenFrm->open(messageType);
+    if (messageType != this->messageType()) {
+        m_limit = firstRows;
+        m_search = {};
+        if (dckfrmSearch)
+            openSearch(messageType);
+    }
+    wdbgrdOpenFrm->open(messageType, m_search, m_limit);
+    const MessageList &list = wdbgrdOpenFrm->list();
     lblTitle->setText(listTitle(messageType));
-    const char *empty = !::messageType(messageType).outgoing ? "CAP_EMPTY_INCOMING"
-        : !newMessageType(messageType)                       ? "CAP_EMPTY_REPLY"
-        : canOpen(messageType)                               ? "CAP_EMPTY_NEW"
-                                                             : "CAP_EMPTY_LATER";
-    wdbgrdOpenFrm->setEmptyText(texts(empty));
+    lblMore->setText(searchTexts("CAP_MORE", QLocale().toString(list.rowCount())));
+    lblMore->setVisible(!list.isWhole());
+    wdbgrdOpenFrm->setEmptyText(emptyText());
     if (host())
-        host()->setStatusText(2, texts("SET_STAUS_TEXT", QString::number(wdbgrdOpenFrm->list().rowCount())));
+        host()->setStatusText(2, texts("SET_STAUS_TEXT", QString::number(list.rowCount()) + (list.isWhole() ? "" : "+")));
+}
+
+QString TfrmOpenVexoMsg::emptyText() const
+{
+    if (dckfrmSearch) {
+        const QString user = dckfrmSearch->user();
+        return user.isEmpty() ? searchTexts("CAP_NOTHING_FOUND") : searchTexts("CAP_NOTHING_OF_YOURS", user);
+    }
+    const MessageType &type = ::messageType(messageType());
+    return texts(!type.outgoing          ? "CAP_EMPTY_INCOMING"
+            : !newMessageType(type.code) ? "CAP_EMPTY_REPLY"
+            : canOpen(type.code)         ? "CAP_EMPTY_NEW"
+                                         : "CAP_EMPTY_LATER");
+}
+
+void TfrmOpenVexoMsg::find()
+{
+    if (dckfrmSearch)
+        return closeSearch();
+    openSearch(messageType());
+    refresh();
+}
+
+void TfrmOpenVexoMsg::openSearch(const QString &messageType)
+{
+    delete dckfrmSearch;
+    dckfrmSearch = new TdckfrmSearch(messageType, this);
+    m_page->insertWidget(1, dckfrmSearch);
+    m_search = dckfrmSearch->wanted();
+    connect(dckfrmSearch, &SearchBox::asked, this, [this] {
+        guarded([this] {
+            m_search = dckfrmSearch->wanted();
+            m_limit = firstRows;
+            refresh();
+        });
+    });
+    connect(
+        dckfrmSearch, &TdckfrmSearch::exportAsked, this, [this] { guarded([this] { exportList(*wdbgrdOpenFrm, window()); }); });
+    connect(dckfrmSearch, &TdckfrmSearch::closeAsked, this, command(&TfrmOpenVexoMsg::closeSearch));
+    dckfrmSearch->focusFirst();
+}
+
+void TfrmOpenVexoMsg::closeSearch()
+{
+    dckfrmSearch->hide();
+    dckfrmSearch->deleteLater();
+    dckfrmSearch = nullptr;
+    m_search = {};
+    wdbgrdOpenFrm->setFocus();
+    refresh();
 }
 
 void TfrmOpenVexoMsg::showSummary()
@@ -330,7 +415,7 @@ void TfrmOpenVexoMsg::OnSelectedStatusChange()
         for (const ListCommand &command : listCommands)
             if (command.button && (*command.button != Command::Open || canOpen(messageType())))
                 available |= *command.button;
-        m_commands = commandsFor(::messageType(messageType()), selectedRows()) & available;
+        m_commands = (commandsFor(::messageType(messageType()), selectedRows()) | Command::Find) & available;
     }
     if (host())
         host()->setEnabledCommands(m_commands);
@@ -352,7 +437,10 @@ void TfrmOpenVexoMsg::openSelected()
         return MessageDlgC(texts("MSG_OPEN_MUTI"), mtInformation), void();
     if (rows.isEmpty())
         return;
-    openMessage(wdbgrdOpenFrm->list().key(rows.first()));
+    const TNodePosData found = itemFound(wdbgrdOpenFrm->list().message(rows.first()));
+    MessageWindow *window = openMessage(wdbgrdOpenFrm->list().key(rows.first()));
+    if (window && found.L0 > 0)
+        window->showFinding(found);
     refresh();
 }
 
@@ -453,6 +541,18 @@ void TfrmOpenVexoMsg::duplicateSelected()
     refresh();
     if (!last.isEmpty())
         wdbgrdOpenFrm->select({messageType(), {last}});
+}
+
+void TfrmOpenVexoMsg::repairSelected()
+{
+    Rights rights;
+    const QList<MessageKey> messages = selected();
+    if (messages.size() != 1)
+        return;
+    if (!rights.allow(MessageState::now(messages.first()).party, Right::OpenOrCreate))
+        throw texts.error("MSG_NO_RIGHT_OPEN");
+    CreateAdvProp(messages.first(), window());
+    refresh();
 }
 
 void TfrmOpenVexoMsg::loadSelected()

@@ -1,6 +1,7 @@
 // The explorer: the list of the messages of one type, with what can be done to them, and the summary of what is due.
 #pragma once
 
+#include "vexo/message/msgsearch.h"
 #include "vexo/message/msgstate.h"
 
 #include <QPointer>
@@ -10,6 +11,7 @@ class MessageGrid;
 class QLabel;
 class QMenu;
 class QStackedWidget;
+class QVBoxLayout;
 class SummaryPage;
 
 class TfrmOpenVexoMsg : public QWidget
@@ -30,15 +32,20 @@ public:
     void openSelected();
     void deleteSelected();
     void signSelected();
+    void find(); // opens the search panel, or closes it
     void exportSelected(); // manifests, into files
     void duplicateSelected(); // manifests, each under a new reference
     void loadSelected(); // an amendment from a file, in the manifest's place
     void markReplied(bool replied); // what customs asked, whatever was sent
+    void repairSelected(); // one message, in Advanced Properties
     void SelectAllRecord();
     void newMessage(const QString &messageType);
 
 private:
     std::function<void()> command(void (TfrmOpenVexoMsg::*run)());
+    void openSearch(const QString &messageType);
+    void closeSearch();
+    QString emptyText() const;
     void buildMenu();
     void buildColumnMenu();
     void buildSortMenu();
@@ -49,7 +56,10 @@ private:
 
     Commands m_commands; // that the selection allows
     QStackedWidget *ntbkVexo;
-    QLabel *lblTitle;
+    QLabel *lblTitle, *lblMore;
+    QVBoxLayout *m_page; // of the list
+    MessageSearch m_search; // that the list shows
+    int m_limit = 0; // of rows; 0 = all
     MessageGrid *wdbgrdOpenFrm;
     SummaryPage *m_summary;
     QMenu *pmunRcd, *m_sort, *m_columns;

@@ -35,13 +35,13 @@ Cell dateAndClock(const Row &row, int field)
 
 Cell acknowledged(const Row &row, int field)
 {
-    return {dateText(row.value(field)) + "  " + clockText(row.value("ACK_TIME"))};
+    return {dateText(row.value(field)) + " " + clockText(row.value("ACK_TIME"))};
 }
 
 Cell released(const Row &row, int field)
 {
     const QString day = dateText(row.value(field));
-    return {day.isEmpty() ? day : day + "  " + clockText(row.value("RELEASE_TIME"))};
+    return {day.isEmpty() ? day : day + " " + clockText(row.value("RELEASE_TIME"))};
 }
 
 Cell statement(const Row &row, int field)
@@ -52,7 +52,7 @@ Cell statement(const Row &row, int field)
 
 Cell function(const Row &row, int field)
 {
-    return {coded(row.text(field), {{"4", "CAP_AMENDMENT"}, {"9", "CAP_FRESH"}})};
+    return {functionText(row.text(field))};
 }
 Cell yesNo(const Row &row, int field)
 {
@@ -138,7 +138,7 @@ Cell replyDue(const Row &row, int field)
 constexpr bool hidden = false, shown = true;
 
 // Empty-container messages and deletions of a bill are listed alike.
-const QList<ListColumn> deltaColumns {{"LOCK_USR", 3, openAt}, {"STATEMENT", 3, statement}, {"UMR", 19, versioned},
+const QList<ListColumn> deltaColumns {{"LOCK_USR", 3, openAt}, {"STATEMENT", 9, statement}, {"UMR", 19, versioned},
     {"IO_BOUND", 3, text}, {"MFT_REF_NO", 25, text}, {"SHIP_DATE", 23, date}, {"MODIFIEDUID", 20, text}, {"MODIFIEDDT", 20, date},
     {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text}, {"STATUS", 12, status, shown, 1},
     {"SID", 21, text, hidden}};
@@ -169,7 +169,7 @@ const QList<ListType> &listTypes()
             "STATUS RID IO_BOUND OMA_REF REPLY_DATE MFT_REF_NO SHIP_DT | CALL_SIGN VESSEL_ID VESSEL_NAME | OFFICER_NAME "
             "OFFICER_PHONE ICR"},
         {"EMCM01", "UMR DESC", "UMR",
-            {{"LOCK_USR", 3, openAt}, {"IMPORT", 3, origin}, {"MSG_FUNC", 10, function}, {"STATEMENT", 3, statement},
+            {{"LOCK_USR", 3, openAt}, {"IMPORT", 3, origin}, {"MSG_FUNC", 10, function}, {"STATEMENT", 9, statement},
                 {"UMR", 20, manifest}, {"IO_BOUND", 3, text}, {"MFT_REF_NO", 25, text}, {"SHIP_DATE", 23, date},
                 {"STATUS", 12, status, shown, 3}, {"MODIFIEDUID", 19, text}, {"MODIFIEDDT", 22, date}, {"CALL_SIGN", 20, text},
                 {"VESSEL_NAME", 30, text}, {"MASTER_REF", 17, text}, {"CON_ID", 22, text}, {"CARGO_ID", 16, text},
@@ -250,6 +250,11 @@ QString clockText(const QVariant &time)
 QString shipmentText(const QString &code)
 {
     return coded(code.left(1), {{"C", "CAP_SHIP_C"}, {"F", "CAP_SHIP_F"}, {"N", "CAP_SHIP_N"}});
+}
+
+QString functionText(const QString &code)
+{
+    return coded(code, {{"4", "CAP_AMENDMENT"}, {"9", "CAP_FRESH"}});
 }
 
 QString transportModes(const Row &carrier)

@@ -41,4 +41,5 @@ QString columnName(const QString &messageType, const QString &field); // for men
 QString dateText(const QVariant &date); // "" when there is none
 QString clockText(const QVariant &time); // "(09:30)"; midnight when there is none
 QString shipmentText(const QString &code);
+QString functionText(const QString &code); // fresh or an amendment
 QString transportModes(const Row &carrier);

@@ -4,7 +4,6 @@
 
 #include <QAction>
 #include <QHeaderView>
-#include <QLineEdit>
 #include <QVBoxLayout>
 
 namespace {
@@ -34,8 +33,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
         "Find", "find",
         [this] {
             m_search->setVisible(!m_search->isVisible());
-            if (auto *first = m_search->findChild<QLineEdit *>(); first && m_search->isVisible())
-                first->setFocus();
+            if (m_search->isVisible())
+                m_search->focusFirst();
         },
         Always)
         ->setShortcut(QKeySequence::Find);

@@ -1,0 +1,7 @@
+// The printed status log of a message: what was changed in Advanced Properties.
+#pragma once
+
+class DataSet;
+class QWidget;
+
+void CreateRptLogst(const DataSet &log, QWidget *owner);

@@ -159,9 +159,9 @@ constexpr FieldSpec adviceFields[] = {
 
 constexpr FieldSpec queryFields[] = {
     {.control = "pnlInfo", .kind = Group},
-    {.control = "dbtxtGQRef", .column = "QUERY_REF_NO", .kind = Text, .span = 3, .label = "lblQueryRef", .words = reference},
+    {.control = "dbtxtGQRef", .column = "QUERY_REF_NO", .kind = Text, .span = 4, .label = "lblQueryRef", .words = reference},
     {.control = "dbtxtReplyDueDate", .column = "DUE_DATE", .kind = Text, .span = 2, .label = "lblReplyDueDate", .words = date},
-    {.control = "dbtxtReplyInd", .column = "REPLY_IND", .kind = Text, .span = 3, .label = "lblReplyInd", .words = fullManifest},
+    {.control = "dbtxtReplyInd", .column = "REPLY_IND", .kind = Text, .span = 2, .label = "lblReplyInd", .words = fullManifest},
     {.control = "dbtxtCarrier", .column = "CR_NAME", .kind = Text, .span = 4, .label = "lblCarrier"},
     {.control = "grpbxQuery", .kind = Group},
     {.control = "wdbrchedtQryHeader", .column = "QRY_HDR", .kind = Note, .span = 6, .label = "lblQryHeader", .rows = 3},
@@ -177,11 +177,11 @@ constexpr FieldSpec queryFields[] = {
     {.control = "DBCallSign", .column = "CALL_SIGN", .kind = Text, .span = 2, .label = "lblCallSign"},
     {.control = "DBVesselName", .column = "VESSEL_NAME", .kind = Text, .span = 5, .label = "lblVesselName"},
     {.control = "grpbxContact", .kind = Group},
-    {.control = "dbOfficerName", .column = "OFFICER_NAME", .kind = Text, .span = 3, .label = "lblOfficerName"},
-    {.control = "dbOfficerTitle", .column = "OFFICER_TITLE", .kind = Text, .span = 2, .label = "lblOfficerTitle"},
-    {.control = "DBPhoneNo", .column = "OFFICER_PHONE", .kind = Text, .span = 2, .label = "lblOfficerTel"},
-    {.control = "dbtxtOfficeName", .column = "OFFICE_NAME", .kind = Text, .span = 3, .label = "lblOfficeName"},
-    {.control = "dbtxtDeptName", .column = "DEPT_NAME", .kind = Text, .span = 2, .label = "lblDeptName"},
+    {.control = "dbOfficerName", .column = "OFFICER_NAME", .kind = Text, .span = 4, .label = "lblOfficerName"},
+    {.control = "dbOfficerTitle", .column = "OFFICER_TITLE", .kind = Text, .span = 4, .label = "lblOfficerTitle"},
+    {.control = "DBPhoneNo", .column = "OFFICER_PHONE", .kind = Text, .span = 4, .label = "lblOfficerTel"},
+    {.control = "dbtxtOfficeName", .column = "OFFICE_NAME", .kind = Text, .span = 4, .label = "lblOfficeName"},
+    {.control = "dbtxtDeptName", .column = "DEPT_NAME", .kind = Text, .span = 8, .label = "lblDeptName"},
 };
 
 constexpr FieldSpec itemFields[] = {

@@ -60,7 +60,7 @@ MessageViewer::MessageViewer(const MessageKey &message, QWidget *parent) : Messa
         m_turnsPage = false;
         updateCommands();
     });
-    restoreSize(QSize(120, 102) * fontMetrics().averageCharWidth());
+    restoreSize(QSize(140, 134) * fontMetrics().averageCharWidth());
     join();
     reload();
     QWidget *items = m_pages->view(m_pages->currentIndex())->items();

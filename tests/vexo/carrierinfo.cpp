@@ -1,5 +1,6 @@
 #include "commkit/CustDialogs.h"
 #include "tests/support/database.h"
+#include "vexo/validation/validation.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/page.h"
 
@@ -62,6 +63,18 @@ TEST_F(CarrierInformationTest, ThereAreAtMostNineAgents)
     EXPECT_EQ(countRows("M_AGENT"), 9);
     EXPECT_EQ(stored(12).text("AGENT_NAME"), "10"); // the refused click left the ninth agent to be typed into
     EXPECT_FALSE(stored(12).isNull("PERMANENT_AGENT"));
+}
+
+TEST_F(CarrierInformationTest, AFindingLeadsToTheFieldOfItsAgent)
+{
+    insertData("M_AGENT", {{"SID", "S"}, {"AGENT_ITEM", 5}, {"AGENT_NAME", "B"}});
+    window->reload();
+    for (const Finding &finding : validateMessage("EMCI01", "S").findings)
+        if (finding.position.FieldName == "5" && finding.position.Control == "AGENT_TEL")
+            window->showFinding(finding.position);
+    EXPECT_EQ(agent().text("wdbedtAgentName"), "B");
+    ASSERT_TRUE(window->focusWidget());
+    EXPECT_EQ(window->focusWidget()->objectName(), "wdbedtAgentTel");
 }
 
 }

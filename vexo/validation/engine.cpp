@@ -242,6 +242,8 @@ bool Run::apply(const std::vector<BoundRule> &rules, const Record &record, Node 
         TNodePosData place = position;
         if (!rule.focus.control.isEmpty())
             place.Control = rule.focus.control.text();
+        else if (place.L0 < 0) // the window has one page, which knows its columns
+            place.Control = QString(rule.field.text()).section("..", 0, 0);
         if (rule.focus.action != FieldPlace::Page) {
             place.Action = rule.focus.action;
             place.Focus = {rule.focus.form, rule.focus.formControl};

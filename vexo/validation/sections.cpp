@@ -189,6 +189,7 @@ constexpr Level all[] {
         .section = "NODE_AGENT",
         .table = "AGENT",
         .caption = [](const Record &record) { return record.run.say("AGENT", {record.text("AGENT_NAME")}); },
+        .locate = [](const Record &record, TNodePosData &position) { position.FieldName = record.text("AGENT_ITEM"); },
         .count = &agentCount,
         .rules = {&agentRules},
     },

@@ -396,6 +396,12 @@ EditorPage *FormWindow::page() const
     return m_page;
 }
 
+bool FormWindow::showFinding(const TNodePosData &position)
+{
+    m_page->chooseDetail(position.FieldName);
+    return MessageWindow::showFinding(position);
+}
+
 void FormWindow::reload()
 {
     m_header = selectRow(messageType(message().type).table, message().where());

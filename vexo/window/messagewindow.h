@@ -102,6 +102,7 @@ public:
     void start(); // loads the message; call it when the window is complete
     EditorPage *page() const override;
     void reload() override;
+    bool showFinding(const TNodePosData &position) override;
 
 protected:
     RecordPage *m_page;

@@ -62,7 +62,8 @@ public:
     QString alert() const override;
     bool isClosed() const override { return m_spec.closed && m_spec.closed(m_rows); }
     void focusFirst() override;
-    QWidget *focusField(const QString &control) override;
+    QWidget *focusField(const QString &wanted) override; // a control or its column
+    void chooseDetail(const QString &number); // of the rows that have a form
 
     Form &form() { return *m_form; }
     DataSet &rows() { return m_rows; }

@@ -364,8 +364,24 @@ void RecordPage::focusFirst()
     m_form->focusFirst();
 }
 
-QWidget *RecordPage::focusField(const QString &control)
+void RecordPage::chooseDetail(const QString &number)
 {
+    for (const DetailSpec &detail : m_spec.details)
+        if (DataSet &details = rowsOf(detail); !detail.fields.empty() && details.isActive())
+            details.locate({details.table()->key.last()}, {number});
+}
+
+QWidget *RecordPage::focusField(const QString &wanted)
+{
+    QString control = wanted;
+    const auto find = [&](std::span<const FieldSpec> fields) {
+        for (const FieldSpec &one : fields)
+            if (*one.column && wanted == QLatin1String(one.column))
+                control = one.control;
+    };
+    find(m_spec.fields);
+    for (const DetailSpec &detail : m_spec.details)
+        find(detail.fields);
     QWidget *field = nullptr;
     for (Form *form : QList {m_form} + m_details) {
         form->markFinding(control);

@@ -130,7 +130,7 @@ void ValidationLog::setFindings(const QList<Finding> &findings)
 void ValidationLog::go(const QModelIndex &index)
 {
     const TNodePosData position = m_model->finding(index).position;
-    if (position.L0 >= 0)
+    if (position.L0 >= 0 || !position.Control.isEmpty())
         QMetaObject::invokeMethod(
             this, [this, position] { emit locate(position); }, Qt::QueuedConnection);
 }

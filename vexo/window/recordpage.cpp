@@ -17,6 +17,11 @@ namespace {
 
 const Texts words("vexo_editor.lng");
 
+const Table &tableOf(const MessageKey &message, const RecordSpec &spec)
+{
+    return Catalogue::instance().table(*spec.table ? message.table(spec.table) : QString(messageType(message.type).table));
+}
+
 Row rowOf(const DataSet &rows)
 {
     QVariantList values;
@@ -64,9 +69,7 @@ RecordPage::RecordPage(MessageWindow &editor, const RecordSpec &spec) : EditorPa
     auto *column = new QVBoxLayout(sheet);
     column->setContentsMargins(2, 2, 8, 8);
     column->setSpacing(8);
-    const MessageKey &message = editor.message();
-    const Table &table =
-        Catalogue::instance().table(*spec.table ? message.table(spec.table) : QString(messageType(message.type).table));
+    const Table &table = tableOf(editor.message(), spec);
     QList<FieldSpec> fields; // columns that this kind of message lacks are left out
     for (const FieldSpec &field : spec.fields)
         if (!*field.column || table.has(field.column))
@@ -260,8 +263,7 @@ void RecordPage::load(const NodePath &node)
     m_facts.type = m_editor.message().type;
     m_facts.optional = aVexo_common->GetOptionalFld(m_facts.type);
     const MessageKey &message = m_editor.message();
-    const Table &table =
-        Catalogue::instance().table(*m_spec.table ? message.table(m_spec.table) : QString(messageType(message.type).table));
+    const Table &table = tableOf(message, m_spec);
     m_facts.above = {};
     if (m_numbers.size() > 1)
         m_facts.above = selectRow(table.parent, recordRow(message, table.parent, m_numbers.mid(0, m_numbers.size() - 1)));

@@ -24,6 +24,7 @@ int main(int argc, char **argv)
             "SHIP_DATE", "MODIFIEDDT", "MODIFIEDUID"},
         rows);
 
+    Connection::instance().run("ANALYZE"); // a server does so by itself, only later
     TfrmOpenVexoMsg explorer;
     explorer.resize(1000, 700);
     explorer.show();

@@ -1,8 +1,10 @@
 #include "profile/Archive.h"
+#include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "commkit/schedule.h"
 #include "profile/tabwindow.h"
 
+#include <QPushButton>
 #include <QTabWidget>
 
 namespace {
@@ -96,7 +98,8 @@ void TfrmArchive::load()
     schedule->setText("dtStartDate", start.toString("yyyy/MM/dd"));
     const QString days = Host::instance().data->parameter("ARCHIVE", "RETENTION");
     retention->setText("cbRetention", QString(retentionFields[0].items).split(',').contains(days) ? days : "180");
-    setChanged(isNew); // what is proposed can be saved as it is
+    setChanged(false);
+    okButton(m_buttons)->setEnabled(isNew); // what is proposed can be saved as it is
 }
 
 Schedule TfrmArchive::schedule() const

@@ -1,4 +1,5 @@
 #include "commkit/CustDialogs.h"
+#include "commkit/Popup.h"
 #include "commkit/locks.h"
 #include "commkit/modulepage.h"
 #include "commkit/preview.h"
@@ -15,6 +16,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
+#include <QToolButton>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -148,7 +150,8 @@ TEST_F(Profiles, APageThatFailsUndoesTheWholeSaveAndTheNextOneWorks)
     EXPECT_EQ(countRows("CMPY") + countRows("CMPY_ROLE") + countRows("CMPY_VEXO"), 0);
     Page::fails = false;
     EXPECT_EQ(complaint(window), "");
-    EXPECT_EQ(countRows("CMPY") + countRows("CMPY_ROLE") + countRows("CMPY_VEXO"), 3);
+    for (const char *table : {"CMPY", "CMPY_ROLE", "CMPY_VEXO"})
+        EXPECT_EQ(elsewhere(QStringLiteral("SELECT * FROM %1").arg(table)).size(), 1) << table << ": stored for everybody";
 }
 
 TEST_F(Profiles, OneUserAtATimeChangesAProfile)
@@ -201,8 +204,9 @@ TEST_F(Profiles, RightsAreStoredByPlace)
 {
     insertData("CMPY", {{"SID", "ACME01"}, {"NAME", "Acme"}, {"PROFILETYPE", "C"}});
     insertData("USR", {{"UID", "BEN"}, {"PWD", "hash"}, {"GEN_ACC_RIGHTS", "1111"}});
-    insertData("USR_RIGHT", {{"UID", "BEN"}, {"SID", "ACME01"}, {"SRVC_ID", "VEXO"}, {"ACCESSRIGHT", ""}});
     TfrmUser window("BEN");
+    window.findChild<QToolButton *>("btnAddCmpy")->click();
+    window.findChild<TPopForm *>()->accept(); // the only company
     window.findChild<CheckList *>("chklstGeneral")->item(1)->setCheckState(Qt::Checked);
     auto *service = window.findChild<QTabWidget *>("pgcRights")->widget(0);
     service->findChild<QCheckBox *>()->click();
@@ -231,6 +235,38 @@ TEST_F(Profiles, ANewUserNeedsAnIdAndAPasswordTwice)
     EXPECT_TRUE(verifyPassword("secret", ben.text("PWD")));
     EXPECT_EQ(ben.text("GEN_ACC_RIGHTS"), "11111");
     EXPECT_TRUE(complaint(*std::make_unique<TfrmUser>(QString())).contains("user ID"));
+}
+
+// All texts of the database, which two users and two companies with one password leave there.
+TEST_F(Profiles, EqualPasswordsCannotBeReadOrRecognised)
+{
+    const QString secret = "SECRET";
+    for (const char *id : {"ONE", "TWO"}) {
+        TfrmUser user({});
+        for (const auto &[control, text] : {std::pair {"dbedtUID", QString(id)}, {"dbedtUPwd", secret}, {"edtVPwd", secret}})
+            type(user, control, text);
+        EXPECT_EQ(complaint(user), "");
+        TfrmContact company("C", {});
+        fill(company);
+        type(company, "dbedtSID", id);
+        type(company, "edtPOP3Pwd", secret);
+        EXPECT_EQ(complaint(company), "");
+    }
+    QSet<QString> stored;
+    for (const char *id : {"ONE", "TWO"})
+        stored << selectRow("USR", {{"UID", id}}).text("PWD") << selectRow("CMPY", {{"SID", id}}).text("POP3PWD");
+    EXPECT_EQ(stored.size(), 4);
+    const auto steps = [](const QString &text) { // the same for a text and whatever one number makes of its characters
+        QString steps;
+        for (int i = 1; i < text.size(); ++i)
+            steps += QChar(text.at(i - 1).unicode() ^ text.at(i).unicode());
+        return steps;
+    };
+    for (const Table *table : Catalogue::instance().tables())
+        for (const Row row : selectRows(table->name))
+            for (const Column &column : table->columns)
+                EXPECT_FALSE(steps(row.text(column.name)).contains(steps(secret)))
+                    << qPrintable(table->name + "." + column.name);
 }
 
 TEST_F(Profiles, TheListOfUsersMasksIdentityNumbers)

@@ -135,15 +135,15 @@ Rows DatabaseTest::elsewhere(const QString &sql)
     return rows;
 }
 
-void DatabaseTest::refuse(const QString &operation, const QString &table)
+void DatabaseTest::refuse(const QString &operation, const QString &table, const QString &when)
 {
     if (onServer) {
         db.run("CREATE OR REPLACE FUNCTION refuse() RETURNS trigger LANGUAGE plpgsql AS "
                "'BEGIN RAISE EXCEPTION ''refused by the test''; END'");
         db.run("CREATE TRIGGER refuse_" + table + " BEFORE " + operation + " ON " + table
-            + " FOR EACH ROW EXECUTE FUNCTION refuse()");
+            + " FOR EACH ROW WHEN (" + when + ") EXECUTE FUNCTION refuse()");
     } else {
-        db.run("CREATE TRIGGER refuse_" + table + " BEFORE " + operation + " ON " + table
+        db.run("CREATE TRIGGER refuse_" + table + " BEFORE " + operation + " ON " + table + " WHEN " + when
             + " BEGIN SELECT RAISE(ABORT, 'refused by the test'); END");
     }
 }

@@ -51,8 +51,8 @@ protected:
     Rows elsewhere(const QString &sql);
     // Starts one of this program's DISABLED_ tests on the database of this one, as another workstation's program.
     void anotherProcess(QProcess &process, const QString &test);
-    // Makes the next such change fail: refuse("UPDATE", "M_CARGO"); allow("M_CARGO") lifts it.
-    void refuse(const QString &operation, const QString &table);
+    // Makes the next such change fail: refuse("UPDATE", "M_CARGO"); allow("M_CARGO") lifts it. `when` spares other rows.
+    void refuse(const QString &operation, const QString &table, const QString &when = "1 = 1");
     void allow(const QString &table);
     void setReadOnly(bool readOnly); // as when the database's disk is full
 

@@ -38,12 +38,13 @@ TEST_F(PortsPage, ChoosesPortsForAllLanguagesOrNoneAtAll)
     auto *code = page->findChild<QLineEdit *>("edtPortCode");
     code->insert("*S*");
     page->findChild<QPushButton *>("btbtnSelectAll")->click(); // CNSHA and SGSIN
-    refuse("UPDATE", "PORT");
+    page->findChild<CheckList *>("wdbgrdPort")->item(1)->setCheckState(Qt::Unchecked); // HKHKG, by a statement of its own
+    refuse("UPDATE", "PORT", "NEW.PORT = 'HKHKG'");
     EXPECT_THROW(page->save({}), Error);
-    EXPECT_EQ(chosen(), 1);
+    EXPECT_EQ(chosen(), 1) << "all or nothing";
     allow("PORT");
     page->save({});
-    EXPECT_EQ(chosen(), 4); // CNSHA in both languages
+    EXPECT_EQ(chosen(), 3); // CNSHA in both languages
     page->open({});
     code->clear();
     page->findChild<CheckList *>("wdbgrdPort")->setValue("00000");

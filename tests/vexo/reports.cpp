@@ -96,6 +96,10 @@ TEST_F(ReportsTest, PlacesReadAsTheirListsDescribeThem)
     EXPECT_EQ(handlingText("CT01", ""), "10/11/12/13/14/15/16/17/18/19/...");
     EXPECT_EQ(handlingText(" XXXX ", "Field 7"), "Field 7");
 
+    insertData("M_CM", {{"UMR", "U"}, {"TXPRT_MODE", "4"}, {"LST_PORT", "CNSHA"}});
+    print({{"EMCM01", {"U"}}});
+    EXPECT_EQ(below("Last Port of Call:"), "CNSHA") << "airports have a list of their own";
+
     EXPECT_EQ(codeText("CHL", "CT01"), "10") << "a list whose texts belong to its key";
 
     const int before = db.statements();
@@ -199,7 +203,8 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
             QWidget *window = QApplication::activeModalWidget();
             for (const auto &[field, text] :
                 {std::pair {"dtmpkrDateFrom", from}, {"dtmpkrDateTo", to}, {"edtManRefNo", reference}})
-                window->findChild<QLineEdit *>(field)->setText(text);
+                if (text)
+                    window->findChild<QLineEdit *>(field)->setText(text);
             window->findChild<QPushButton *>("btnRptPrint")->click();
             window->close();
         });
@@ -210,6 +215,8 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
     EXPECT_EQ(lines.filter("Star").size(), 3);
     EXPECT_EQ(lines.filter("total", Qt::CaseInsensitive), QStringList({"Sub total: 2", "Sub total: 1", "Total: 3"}));
     EXPECT_TRUE(lines.contains("X Lines") && lines.contains("Y"));
+    updateData("M_ACK", {{"ACK_DATE", CurrentDT()}}, {{"ICR", "U1"}});
+    EXPECT_TRUE(ask(nullptr, nullptr, nullptr).contains("Total: 1")) << "today's are asked for by themselves";
 
     MessageAnswers answers;
     ask("2026/03/02", "2026/03/01", "");

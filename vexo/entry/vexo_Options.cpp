@@ -82,6 +82,7 @@ public:
     void save(const QString &) override
     {
         const QString ticks = m_list->value();
+        Transaction t;
         for (const bool ticked : {true, false}) {
             QVariantList changed;
             for (int i = 0; i < ticks.size(); ++i)
@@ -90,6 +91,7 @@ public:
             if (!changed.isEmpty())
                 updateData("PORT", {{"PERSONALIZED", ticked}}, Where().in("PORT", changed));
         }
+        t.commit();
     }
 
 private:

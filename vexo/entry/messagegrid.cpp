@@ -124,10 +124,17 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     QScopedValueRollback loading(m_loading, true);
     const int fromLeft = same ? horizontalScrollBar()->value() : 0;
     m_list->open(messageType, sort, order, search, limit);
+    QStringList named = search.fields.columns;
+    if (search.state)
+        named << "STATUS";
     m_searched.clear();
-    for (const QString &column : search.fields.columns + QStringList(search.state ? "STATUS" : ""))
-        if (column.contains('.') || !isWanted(column))
+    m_repeats = false;
+    for (const QString &column : std::as_const(named)) {
+        const bool below = column.contains('.'); // in what lies below a message
+        m_repeats |= below;
+        if (below || !isWanted(column))
             m_searched << column.section('.', -1);
+    }
     {
         const QSignalBlocker sorted(horizontalHeader());
         horizontalHeader()->setSortIndicator(m_list->columnOf(sort), order);
@@ -169,6 +176,8 @@ void MessageGrid::restore(const QSet<QString> &selected, const QString &current,
 QList<int> MessageGrid::selectedRows() const
 {
     QList<int> rows = rowsOf(selectionModel()->selection());
+    if (!m_repeats)
+        return rows;
     QSet<QString> messages;
     rows.removeIf([&](int row) {
         const qsizetype before = messages.size();

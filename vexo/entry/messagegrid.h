@@ -50,6 +50,7 @@ private:
     MessageList *m_list;
     ListLayouts m_layouts;
     QStringList m_searched; // columns that only the search shows: they stand first
+    bool m_repeats = false; // a message may be listed several times
     QString m_emptyText;
     bool m_loading = false; // what happens now isn't the user's doing
 };

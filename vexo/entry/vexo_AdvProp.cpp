@@ -69,6 +69,7 @@ void CreateAdvProp(const MessageKey &message, QWidget *owner)
         logAction({texts, "LOG_OPEN_ADVP", {aVexo_common->GetMsgName(message.type, true), key}}, false, texts.log("MSG_LOCK"));
         throw texts.error("MSG_LOCK");
     }
+    aVexo_common->ReleaseAbandonedLocks(message); // nobody is asked because of a program that was killed
     const Row header = selectRow(type.table, message.where());
     if (!header.exists())
         throw texts.error("ERR_FIND_MSG", name);

@@ -335,6 +335,7 @@ void TfrmOpenVexoMsg::find()
     if (dckfrmSearch)
         return closeSearch();
     openSearch(messageType());
+    dckfrmSearch->focusFirst();
     refresh();
 }
 
@@ -354,7 +355,6 @@ void TfrmOpenVexoMsg::openSearch(const QString &messageType)
     connect(
         dckfrmSearch, &TdckfrmSearch::exportAsked, this, [this] { guarded([this] { exportList(*wdbgrdOpenFrm, window()); }); });
     connect(dckfrmSearch, &TdckfrmSearch::closeAsked, this, command(&TfrmOpenVexoMsg::closeSearch));
-    dckfrmSearch->focusFirst();
 }
 
 void TfrmOpenVexoMsg::closeSearch()

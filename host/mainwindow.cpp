@@ -50,12 +50,13 @@ constexpr CommandRow commandRows[] {
     {Command::Find, "FIND", "find", "FIND_CLICK", "Ctrl+F", true},
 };
 
-// What is done in windows of the profile module: new profiles, and what there is once for each user or installation.
+// What is done in windows of a module: new profiles, and what there is once for each user or installation.
 struct ProfileCommand
 {
     const char *name, *icon, *service;
     const char *node = ""; // whose list the new profile is for
     std::optional<GeneralRight> right = {};
+    const char *module = "ProfileMgr";
 };
 constexpr ProfileCommand profileCommands[] {
     {"NEW_COMPANY", "company", "NEW_CMPY", "COMPANIES", GeneralRight::Companies},
@@ -64,6 +65,7 @@ constexpr ProfileCommand profileCommands[] {
     {"MY_PROFILE", "in-use", "CREATE_USER_FORM"},
     {"OPTIONS", "settings", "CREATE_OPTIONS", "", GeneralRight::Options},
     {"ARCHIVE", "trash", "CREATE_ARCHIVE", "", GeneralRight::Options},
+    {"RESTORE", "undelete", "DO_RESTORE", "", {}, "VEXO"},
     {"UPGRADES", "reload", "CREATE_UPGRADE", "", GeneralRight::Upgrades},
 };
 
@@ -193,7 +195,7 @@ void MainWindow::addProfileCommands()
         action->setObjectName(QString("mntm") + row.name);
         action->setData(row.node);
         connect(action, &QAction::triggered, this, [this, &row] {
-            guarded([&] { callService("ProfileMgr", {row.service, sLoginID}); });
+            guarded([&] { callService(row.module, {row.service, sLoginID}); });
             showRights();
         });
     }
@@ -205,7 +207,7 @@ void MainWindow::showRights()
     for (const ProfileCommand &row : profileCommands) {
         auto *action = findChild<QAction *>(QString("mntm") + row.name);
         const bool allowed = !row.right || Host::instance().data->generalAccessAllowed(*row.right);
-        action->setEnabled(allowed && hasService("ProfileMgr"));
+        action->setEnabled(allowed && hasService(row.module));
         action->setToolTip(allowed ? tipOf(*action) : texts("WHY_NOT_ALLOWED"));
     }
 }

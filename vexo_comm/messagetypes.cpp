@@ -68,12 +68,16 @@ QString MessageKey::table(const char *name) const
     return QString(messageType(type).table).section('_', 0, 0) + '_' + name;
 }
 
-Where MessageKey::anyOf(const QList<MessageKey> &messages, Where (MessageKey::*condition)() const)
+Where MessageKey::anyOf(const QList<MessageKey> &messages)
 {
+    QVariantList values;
     QList<Where> each;
-    for (const MessageKey &message : messages)
-        each << (message.*condition)();
-    return Where().anyOf(each);
+    for (const MessageKey &message : messages) {
+        values << message.values.first();
+        each << message.where();
+    }
+    const QString key = messageType(messages.first().type).key; // of one column: its index finds the values at once
+    return key.contains(',') ? Where().anyOf(each) : Where().in(key, values);
 }
 
 QString MessageKey::text() const

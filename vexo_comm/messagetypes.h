@@ -49,6 +49,7 @@ struct MessageKey
     // Rows of MSG_LOG speak of a message by columns of their own.
     static MessageKey ofLog(const Row &entry);
     Where inLog() const;
-    static Where anyOf(const QList<MessageKey> &messages, Where (MessageKey::*condition)() const = &MessageKey::where);
+    // Messages of one type.
+    static Where anyOf(const QList<MessageKey> &messages);
     bool operator==(const MessageKey &other) const = default;
 };

@@ -13,6 +13,18 @@ QString file()
     return QFileInfo(Connection::instance().file()).absolutePath() + "/archive.db";
 }
 
+// While the file is attached, every change of the database would lock it too.
+void leave()
+{
+    if (--users || Connection::instance().isServer())
+        return;
+    try {
+        Connection::instance().run("DETACH DATABASE ARCHIVE");
+    } catch (const Error &error) {
+        qWarning("The archive stays open: %s", error.what());
+    }
+}
+
 }
 
 bool Archive::exists()
@@ -43,19 +55,12 @@ Archive::Archive()
             for (const char *column : {"ARCHIVED_DB", "ARCHIVED_DBNAME"})
                 db.run(QStringLiteral("ALTER TABLE ARCHIVE.M_CM ADD COLUMN %1 TEXT DEFAULT '%2'").arg(column, name));
     } catch (...) {
-        users = 0;
+        leave();
         throw;
     }
 }
 
-// While the file is attached, every change of the database would lock it too.
 Archive::~Archive()
 {
-    if (--users || Connection::instance().isServer())
-        return;
-    try {
-        Connection::instance().run("DETACH DATABASE ARCHIVE");
-    } catch (const Error &error) {
-        qWarning("The archive stays open: %s", error.what());
-    }
+    leave();
 }

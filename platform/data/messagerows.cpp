@@ -61,8 +61,15 @@ QList<MessagePart> partsOf(const Messages &messages, const Space &space)
 
 void copyMessages(const Messages &messages, const Space &from, const Space &to)
 {
+    const QList<MessagePart> parts = partsOf(messages, from);
+    const Table &header = *parts.first().table;
+    if (to.version && !header.history)
+        return;
     Transaction transaction;
-    for (const auto &[table, rows] : partsOf(messages, from)) {
+    const Where known = Where().anyOf({under(parts.first().rows, to), under(parts.last().rows, to)}); // itself or by its link
+    const bool replaces =
+        !db().read("SELECT 1 FROM " + located(header, to) + known.clause() + " LIMIT 1", known.values()).isEmpty();
+    for (const auto &[table, rows] : parts) {
         if (to.version && !table->history)
             continue;
         QStringList columns = table->names();
@@ -72,8 +79,8 @@ void copyMessages(const Messages &messages, const Space &from, const Space &to)
         if (to.version)
             sources[columns.indexOf("VERSION")] = QString::number(to.version);
         const QString target = located(*table, to);
-        const Where before = under(rows, to);
-        db().run("DELETE FROM " + target + before.clause(), before.values());
+        if (const Where before = under(rows, to); replaces)
+            db().run("DELETE FROM " + target + before.clause(), before.values());
         insertFrom(target, columns, sources, {}, located(*table, from), under(rows, from));
         if (!to.version && to.archive.isEmpty())
             skipNumbersInUse(*table);

@@ -2,12 +2,18 @@
 
 #include "commkit/CustDialogs.h"
 #include "commkit/schedule.h"
+#include "commkit/searchbox.h"
 #include "platform/data/archive.h"
 #include "tests/support/database.h"
 #include "vexo/transfer/archivejob.h"
 #include "vexo/transfer/archiving.h"
 #include "vexo/transfer/vexo_DupManifest.h"
+#include "vexo/transfer/vexo_Restore.h"
 #include "vexo_comm/vexo_common.h"
+
+#include <QListWidget>
+#include <QPushButton>
+#include <QTableView>
 
 namespace {
 
@@ -141,6 +147,46 @@ TEST_F(ArchiveTest, RestoringIsWholeOrNotAtAll)
     EXPECT_FALSE(back.toBool("TOTALLOCK"));
     EXPECT_EQ(countRows("MSG_FLDR"), 0);
     EXPECT_EQ(archived("M_CM").size(), 2);
+}
+
+TEST_F(ArchiveTest, TheWindowFindsAndRestores)
+{
+    addManifest("A1");
+    addManifest("A2", {{"STATUS", 1}});
+    addManifest("A3");
+    for (const char *table : {"M_DN", "M_GQUERY"})
+        insertRows(table, {"RID", "ICR", "UMR", "RECEIVEDDT"},
+            {{"R", "1", "AB1", QDate(2020, 1, 1)}, {"R", "2", "ab1", QDate(2020, 1, 1)}, {"R", "3", "AB1X", QDate(2020, 1, 1)},
+                {"R", "4", {}, QDate(2020, 1, 1)}});
+    archive();
+    TfrmVexo_Restore window(nullptr);
+    auto *types = window.findChild<QListWidget *>("pgcResVEXO");
+    auto *found = window.findChild<QTableView *>("wdbgrdRestoreVexo")->model();
+    const auto find = [&](const char *type, const char *control, const QString &text) {
+        types->setCurrentItem(types->findItems(common.GetMsgName(type), Qt::MatchExactly).value(0));
+        auto *box = window.findChild<SearchBox *>();
+        box->setText(control, text);
+        emit box->asked();
+        return found->rowCount();
+    };
+    EXPECT_EQ(types->count(), 10); // the others come with direct submission
+    EXPECT_EQ(find("EMDN01", "edtDNUMR", "AB1"), 2);
+    EXPECT_EQ(find("EMDN01", "edtDNUMR", "AB1*"), 3);
+    EXPECT_EQ(find("EMDN01", "edtDNUMR", "*"), 3);
+    EXPECT_EQ(find("EMDN01", "edtDNUMR", ""), 4);
+    EXPECT_EQ(find("EMQU01", "edtGQUMR", "*"), 4);
+    EXPECT_EQ(find("AK", "edtAckUMR", ""), 0);
+
+    auto *restore = window.findChild<QPushButton *>("btnRestore");
+    EXPECT_EQ(find("EMCM01", "cmbxCMStatus", QString::number(0x200)), 0); // detained
+    EXPECT_FALSE(restore->isEnabled());
+    EXPECT_EQ(find("EMCM01", "cmbxCMStatus", QString::number(3)), 2);
+    window.findChild<QPushButton *>("btnSelectAll")->click();
+    const MessageAnswers answers {mrYes};
+    restore->click();
+    EXPECT_EQ(answers.messages().last(), "2 of 2 messages are back in their lists.");
+    EXPECT_EQ(countRows("M_CM", {{"STATUS", 3}}), 2);
+    EXPECT_EQ(countRows("M_CM"), 2);
 }
 
 TEST_F(ArchiveTest, ACopyStartsAfresh)

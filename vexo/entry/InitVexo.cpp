@@ -6,6 +6,7 @@
 #include "vexo/message/msgtrash.h"
 #include "vexo/transfer/archivejob.h"
 #include "vexo/transfer/vexo_import.h"
+#include "vexo/transfer/vexo_Restore.h"
 #include "vexo/window/msgopen.h"
 
 #include <QLayout>
@@ -134,6 +135,7 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"UPDATE_QUEUE", [](const QVariantList &) { UpdateImportQ(); }},
     {"IMPORT_MSG", importFile}, // ImportCommand
     {"IMPORT_ALL", importAll}, // without a screen, one line for each file; bool * for whether all went well
+    {"DO_RESTORE", [](const QVariantList &) { RestoreVexoMsg(); }},
     {"ARCHIVE_MSGS", archiveAll}, // what has grown old, one line for each type; bool * for whether all went well
     {"ARCHIVE_WHEN_DUE", [](const QVariantList &) { archiveWhenDue(); }}, // asked every minute
     {"DEL_IMP_MSG", [](const QVariantList &arguments) { DeleteImportMsg(arguments.value(1).toString()); }},

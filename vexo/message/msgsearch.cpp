@@ -251,7 +251,7 @@ QList<Criterion> criteriaOf(const QString &page, MessageSearchBox::Place place)
 
 const char *tableOf(const QString &page)
 {
-    return page == "AK" ? "M_ACK" : messageType("EM" + page + "01").table;
+    return messageType(page == "AK" ? page : "EM" + page + "01").table;
 }
 
 // Customs' messages are replied to or not, whatever else their status says.
@@ -325,7 +325,9 @@ Rows findMessages(const MessageType &type, const MessageSearch &search, const QS
     QVariantList hidden;
     for (const QString &company : Host::instance().data->hiddenCompanies("VEXO"))
         hidden << company;
-    Where where = type.rows().is(prefix + "DELETED", 0).notIn(prefix + type.party, hidden);
+    Where where = type.rows().notIn(prefix + type.party, hidden);
+    if (table.has("DELETED"))
+        where.is(prefix + "DELETED", 0);
     if (search.state) {
         QVariantList statuses;
         for (const Row row : Connection::instance().read("SELECT DISTINCT STATUS FROM " + from))

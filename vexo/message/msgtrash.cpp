@@ -109,7 +109,10 @@ bool deleteForGood(const Rows &entries)
         for (const auto &[type, keys] : messages.asKeyValueRange()) {
             // What lies in its list again, or still, stays there.
             deleteMessages({messageType(type).table, MessageKey::anyOf(keys).is("DELETED", 1)});
-            for (const Row filed : selectRows("MSG_LOG", MessageKey::anyOf(keys, &MessageKey::inLog).all(in(type))))
+            QList<Where> logged;
+            for (const MessageKey &key : keys)
+                logged << key.inLog();
+            for (const Row filed : selectRows("MSG_LOG", Where().anyOf(logged).all(in(type))))
                 URs << filed.value("UR");
         }
         deleteData("MSG_FLDR", Where().in("UR", URs));

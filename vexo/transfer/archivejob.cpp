@@ -1,5 +1,6 @@
 #include "vexo/transfer/archivejob.h"
 #include "commkit/schedule.h"
+#include "platform/data/archive.h"
 #include "vexo/message/changes.h"
 #include "vexo/transfer/archiving.h"
 #include "vexo_comm/vexo_common.h"
@@ -11,7 +12,8 @@
 namespace {
 
 const Texts texts("vexo_Restore.lng");
-constexpr int pause = 200; // milliseconds between two hundreds
+constexpr int many = 250, few = 5; // the few take no longer than a user waits for a click
+constexpr int pause = 100; // milliseconds
 
 const Where job {{"NAME", archiveJob}};
 
@@ -52,7 +54,7 @@ private:
     }
 
     const Lock m_turn;
-    ArchiveRun m_run;
+    ArchiveRun m_run {few};
 };
 
 }
@@ -64,7 +66,8 @@ bool archiveNow(const std::function<void(const QString &line)> &tell)
     const Lock turn = takeTurn();
     if (!turn)
         throw texts.error("SYS_ARCHIVE_RUNNING");
-    ArchiveRun run;
+    const Archive archive; // for the whole run
+    ArchiveRun run(many);
     while (run.next())
         ;
     for (const QString &line : run.results())

@@ -1,6 +1,7 @@
 #include "vexo/transfer/archiving.h"
 #include "platform/data/archive.h"
 #include "platform/data/messagerows.h"
+#include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
 #include "vexo_comm/action.h"
@@ -13,7 +14,7 @@ namespace {
 const Texts texts("vexo_Restore.lng");
 const Space archived {.archive = Archive::name};
 
-constexpr int usualRetention = 180, atOnce = 100;
+constexpr int usualRetention = 180;
 
 // What nobody works on, and what waits neither in the outbox nor in the trash.
 Where settled(const MessageType &type)
@@ -31,7 +32,9 @@ QString isArchived(const MessageType &type)
 {
     const Table &table = Catalogue::instance().table(type.table);
     QStringList same;
-    for (const QString &column : QString(type.key).split(',') + QStringList {"STATUS", "MODIFIEDDT"})
+    for (const QString &column : QString(type.key).split(','))
+        same << QStringLiteral("A.%1 = %2.%1").arg(column, table.name);
+    for (const char *column : {"STATUS", "MODIFIEDDT"})
         if (table.has(column))
             same << QStringLiteral("A.%1 IS NOT DISTINCT FROM %2.%1").arg(column, table.name);
     return QStringLiteral("EXISTS (SELECT 1 FROM %1.%2 A WHERE %3)").arg(Archive::name, table.name, same.join(" AND "));
@@ -74,7 +77,7 @@ int retention()
 
 }
 
-ArchiveRun::ArchiveRun() : m_before(CurrentDT().addDays(-retention())), m_types(archivedTypes()) { }
+ArchiveRun::ArchiveRun(int atOnce) : m_atOnce(atOnce), m_before(CurrentDT().addDays(-retention())), m_types(archivedTypes()) { }
 
 void ArchiveRun::findOld()
 {
@@ -97,7 +100,7 @@ bool ArchiveRun::next()
             break;
     }
     const MessageType &type = m_types.first();
-    const QList<MessageKey> messages = m_old.mid(0, atOnce);
+    const QList<MessageKey> messages = m_old.mid(0, m_atOnce);
     m_old.remove(0, messages.size());
     try {
         m_moved += move(type, messages);
@@ -132,9 +135,12 @@ QStringList restoreMessages(const MessageType &type, const QList<Row> &rows)
 {
     const Archive archive;
     QStringList failures;
+    Rights rights;
     for (const Row &row : rows) {
         const LogEntry log {texts, "SYS_RESTORE", {messageName(type.code, row, true)}};
         try {
+            if (!rights.allow(row.text(type.party), Right::OpenOrCreate))
+                throw texts.error("MSG_NO_RIGHT");
             restore(type, MessageKey::of(type.code, row));
             logAction(log, true);
         } catch (const Error &error) {

@@ -5,16 +5,16 @@
 
 #include <QDateTime>
 
-// Goes through all types of messages, a hundred at a time: copied first, then deleted here. What an interrupted run has left
+// Goes through all types of messages, some at a time: copied first, then deleted here. What an interrupted run has left
 // in both places the next one takes up. What is locked, open, in the outbox or in the trash stays.
 //
-//     ArchiveRun run;
+//     ArchiveRun run(5);
 //     while (run.next())
 //         ; // the user may have a turn here
 class ArchiveRun
 {
 public:
-    ArchiveRun(); // what is older than the days in ARCHIVE/RETENTION
+    explicit ArchiveRun(int atOnce); // what is older than the days in ARCHIVE/RETENTION
     bool next(); // false when all is done
     const QStringList &results() const { return m_results; } // a line for each type that had old messages
     bool isComplete() const { return m_complete; } // nothing failed
@@ -23,6 +23,7 @@ private:
     void findOld();
     void finishType();
 
+    const int m_atOnce;
     const QDateTime m_before;
     QList<MessageType> m_types; // still to come
     QList<MessageKey> m_old; // of the first of them

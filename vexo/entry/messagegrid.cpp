@@ -189,6 +189,7 @@ QList<int> MessageGrid::selectedRows() const
 
 void MessageGrid::select(const MessageKey &message)
 {
+    clearSelection(); // with a key held down, the others would stay selected
     const QString id = message.text();
     for (int row = 0; row < m_list->rowCount(); ++row)
         if (m_list->id(row) == id)

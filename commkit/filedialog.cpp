@@ -1,5 +1,6 @@
 #include "commkit/filedialog.h"
 
+#include <QFile>
 #include <QFileDialog>
 #include <QFileIconProvider>
 
@@ -36,9 +37,18 @@ QString askForNewFile(QWidget *parent, const QString &title, const QString &fold
 {
     QFileDialog dialog(parent, title);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(filter.section("*.", 1).section(')', 0, 0));
+    const QString ending = filter.section("*.", 1).section(')', 0, 0);
+    dialog.setDefaultSuffix(ending);
     dialog.selectFile(name);
-    return ask(dialog, folder, filter);
+    for (;;) {
+        QString file = ask(dialog, folder, filter);
+        if (file.isEmpty() || file.endsWith('.' + ending, Qt::CaseInsensitive))
+            return file;
+        file += '.' + ending; // after another one: list.txt.csv
+        if (!QFile::exists(file))
+            return file;
+        dialog.selectFile(file); // it asks before it replaces that one
+    }
 }
 
 QString askForFolder(QWidget *parent, const QString &title, const QString &folder)

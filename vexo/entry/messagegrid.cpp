@@ -237,7 +237,7 @@ void MessageGrid::applyLayout()
         const bool first = m_searched.contains(line.field);
         header->moveSection(header->visualIndex(column), first ? searched++ : place);
         ++place;
-        header->setSectionHidden(column, !(line.visible || first) || !m_list->hasValues(column));
+        header->setSectionHidden(column, first ? !m_list->hasTexts(column) : !line.visible || !m_list->hasValues(column));
         header->resizeSection(column, line.width * characterWidth() + margin(column)); // hidden ones get it when they are shown
     }
 }

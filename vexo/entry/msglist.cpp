@@ -52,6 +52,14 @@ int MessageList::columnOf(const QString &field) const
     return -1;
 }
 
+bool MessageList::hasTexts(int column) const
+{
+    for (int row = 0; hasValues(column) && row < m_rows.size(); ++row)
+        if (!m_rows.at(row).text(m_fields.at(column)).isEmpty())
+            return true;
+    return false;
+}
+
 QString MessageList::id(int row) const
 {
     const Row shown = message(row);

@@ -26,6 +26,8 @@ public:
     int columnOf(const QString &field) const; // -1 when the list doesn't have it
     bool hasValues(int column) const { return m_fields.value(column, -1) >= 0; } // did the query read this column?
 
+    bool hasTexts(int column) const; // in any row
+
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_order.size()); }
     int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_fields.size()); }
     QVariant data(const QModelIndex &index, int role) const override;

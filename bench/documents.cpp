@@ -40,10 +40,10 @@ int main(int argc, char **argv)
     const auto bare = [&] {
         ++run;
         Transaction transaction;
-        QSqlQuery query = Connection::instance().prepare(
+        QSqlQuery query = bareQuery(
             "UPDATE M_SD SET DOC_REF = ? WHERE UMR = ? AND MASTER_ID = ? AND CON_ID = ? AND CARGO_ID = ? AND SD_ID = ?");
         for (const QVariantList &document : std::as_const(documents))
-            Connection::execute(query, {QString::number(run), "U1", document[1], document[2], document[3], document[4]});
+            execute(query, {QString::number(run), "U1", document[1], document[2], document[3], document[4]});
         transaction.commit();
     };
     compare("save 20,000 changed documents", 2, save, "one UPDATE for each", bare, 3, change);

@@ -64,6 +64,7 @@ void PickList::open(const QString &column, const QString &text)
         findName(column, text);
     m_edits.first()->setFocus();
     Show();
+    m_edits.first()->end(false); // whoever was typing a name goes on
 }
 
 void PickList::setReadOnly()

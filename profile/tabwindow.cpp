@@ -38,7 +38,7 @@ TabWindow::TabWindow(const char *form, const char *tabs, const char *ok, const c
     layout->addWidget(m_tabs);
     m_buttons = okAndCancel(this, ok, cancel);
     layout->addWidget(m_buttons);
-    setMinimumWidth(680);
+    setMinimumWidth(48 * fontMetrics().height());
 }
 
 Form *TabWindow::addTab(const char *name, std::span<const FieldSpec> fields, CodeLists lists)

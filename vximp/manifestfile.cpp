@@ -127,14 +127,15 @@ ManifestText manifestText(const QString &path)
 
 Wording xmlFault(const QXmlStreamReader &xml, const QByteArray &bytes)
 {
-    const QByteArray encoding = xml.documentEncoding().toString().toLatin1();
-    QStringDecoder decode(encoding.isEmpty() ? "UTF-8" : encoding.constData());
+    const QString named = xml.documentEncoding().toString(); // none when the fault is in what is read first
+    const QString encoding = named.isEmpty() ? "UTF-8" : named;
+    QStringDecoder decode(encoding.toLatin1().constData());
     const QString text = decode(bytes), read = text.left(xml.characterOffset());
     const auto at = [](qint64 line, const Wording &reason) {
         return worded(files, "AT_LINE", {QString::number(line), reason});
     };
     if (const qsizetype lost = text.indexOf(QChar::ReplacementCharacter); decode.hasError() && lost >= 0)
-        return at(text.left(lost).count('\n') + 1, worded(files, "OTHER_SET", {QString::fromLatin1(encoding)}));
+        return at(text.left(lost).count('\n') + 1, worded(files, "OTHER_SET", {encoding}));
     static const QRegularExpression ampersand("&[#\\w]*.?\\z"), lessThan("<.?\\z");
     if (read.contains(ampersand))
         return at(xml.lineNumber(), worded(files, "AMPERSAND"));

@@ -281,6 +281,14 @@ TEST_F(PickerTest, PortsAreFoundByWildcards)
     EXPECT_TRUE(taken.isEmpty());
     QTest::keyClick(ports->findChild<QLineEdit *>("edtLocation"), Qt::Key_Return); // takes
     EXPECT_EQ(taken, "NLRTM");
+
+    delete ports;
+    pickCode(&button, CodeTable::Ports, "Hong K", take); // the name was typed where the code belongs
+    auto *name = list("frmVexoCodeSelect")->findChild<QLineEdit *>("edtLocation");
+    QTest::keyClicks(name, "ong");
+    QTest::keyClick(name, Qt::Key_Return);
+    QTest::keyClick(name, Qt::Key_Return);
+    EXPECT_EQ(taken, "HKHKG");
 }
 
 TEST_F(PickerTest, ForwardersOfTheMessageAreOffered)

@@ -335,7 +335,7 @@ TEST_F(ImportTest, HostileFilesAreRefusedClearly)
         {(utf8 + "\n<Manifest>\n<Fwdr name=\"Marks & Spencer\"/></Manifest>").toUtf8(), "PARSE_ERR", "line 3: \"&\" must"},
         {(utf8 + "\n<Manifest>\n\n<Cargo gdsDesc=\"size < 5\"/></Manifest>").toUtf8(), "PARSE_ERR", "line 4: \"<\" must"},
         {(utf8 + "\n<Manifest>\n<Fwdr name=\"M").toUtf8() + "\xfcller\"/></Manifest>", "PARSE_ERR",
-            "line 3: there are characters"},
+            "line 3: there are characters that don't belong to the character set UTF-8"},
         {"<?xml version=\"1.0\"?><Manifest/>", "XML_ENCODE", "character set"},
         {utf8.toUtf8() + "<invoice/>", "NO_HEADER", "no manifest file"},
         {"<?xml version=\"1.0\" encoding=\"ASCII\"?><Manifest><Fwdr name=\"M\xfcller\"/></Manifest>", "PARSE_ERR",

@@ -74,7 +74,7 @@ bool isReplied(const MessageType &, const QList<Row> &selected)
 
 const ListCommand listCommands[] {
     {"mntmRcdNew", "new", [](auto &list) { list.newMessage(list.messageType()); }, {}, "",
-        [](const MessageType &type, const QList<Row> &) { return newMessageType(type.code) && canOpen(type.code); }},
+        [](const MessageType &type, const QList<Row> &) { return newMessageType(type.code) != nullptr; }},
     {"mntmRcdOpen", "open", [](auto &list) { list.openSelected(); }, Command::Open, "", nullptr, "",
         QKeySequence::InsertParagraphSeparator},
     {"mntmRcdPrint", "print", [](auto &list) { SelectReport(list.selected(), list.window()); }, Command::Print},
@@ -192,7 +192,7 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
     const bool filesOnly = aVexo_common->GetDirectSubmit() && aVexo_common->GetNoFullManifest();
     for (const MessageType &type : messageTypes())
         if (const QString code = type.code; host() && newMessageType(code))
-            host()->setMenuItem(QString("mntmNew") + type.tag, true, canOpen(code) && !(filesOnly && code == "EMCM01"));
+            host()->setMenuItem(QString("mntmNew") + type.tag, true, !(filesOnly && code == "EMCM01"));
 }
 
 TfrmOpenVexoMsg::~TfrmOpenVexoMsg()
@@ -324,10 +324,7 @@ QString TfrmOpenVexoMsg::emptyText() const
         return user.isEmpty() ? searchTexts("CAP_NOTHING_FOUND") : searchTexts("CAP_NOTHING_OF_YOURS", user);
     }
     const MessageType &type = ::messageType(messageType());
-    return texts(!type.outgoing          ? "CAP_EMPTY_INCOMING"
-            : !newMessageType(type.code) ? "CAP_EMPTY_REPLY"
-            : canOpen(type.code)         ? "CAP_EMPTY_NEW"
-                                         : "CAP_EMPTY_LATER");
+    return texts(!type.outgoing ? "CAP_EMPTY_INCOMING" : !newMessageType(type.code) ? "CAP_EMPTY_REPLY" : "CAP_EMPTY_NEW");
 }
 
 void TfrmOpenVexoMsg::find()
@@ -413,7 +410,7 @@ void TfrmOpenVexoMsg::OnSelectedStatusChange()
     if (ntbkVexo->currentIndex() == 0 && !messageType().isEmpty()) {
         Commands available;
         for (const ListCommand &command : listCommands)
-            if (command.button && (*command.button != Command::Open || canOpen(messageType())))
+            if (command.button)
                 available |= *command.button;
         m_commands = (commandsFor(::messageType(messageType()), selectedRows()) | Command::Find) & available;
     }

@@ -47,14 +47,9 @@ WindowType::WindowType(const char *type, const Texts &texts, const RecordSpec &p
       })
 { }
 
-bool canOpen(const QString &messageType)
-{
-    return kinds().contains(messageType);
-}
-
 MessageWindow *openWindow(const QString &messageType)
 {
-    return canOpen(messageType) ? kinds()[messageType].open : nullptr;
+    return kinds()[messageType].open;
 }
 
 MessageWindow *showMessage(const MessageKey &message)
@@ -94,8 +89,6 @@ bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
 
 MessageWindow *openMessage(const MessageKey &message)
 {
-    if (!canOpen(message.type))
-        throw texts.error("MSG_NO_WINDOW", aVexo_common->GetMsgName(message.type));
     if (IsMsgAlreadyOpen(message.type, message))
         return openWindow(message.type);
 
@@ -145,7 +138,7 @@ MessageWindow *openMessage(const MessageKey &message)
 MessageWindow *openNewMessage(const MessageKey &message)
 {
     const Lock lock = Lock::take(messageType(message.type).lock + message.text());
-    return lock && canOpen(message.type) ? showMessage(message) : nullptr;
+    return lock ? showMessage(message) : nullptr;
 }
 
 void closeMessageWindows()

@@ -12,7 +12,6 @@ struct WindowType
     WindowType(const char *type, Make make);
     WindowType(const char *type, const Texts &texts, const RecordSpec &page);
 };
-bool canOpen(const QString &messageType); // is there a window for it?
 MessageWindow *openWindow(const QString &messageType); // the one that shows a message of this type; null while none does
 
 // Brings the type's window forward when there is one, and says so when it shows another message than the one wanted.

@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QFileDialog>
 #include <QFileIconProvider>
+#include <QLineEdit>
 
 namespace {
 
@@ -12,6 +13,20 @@ public:
     using QFileIconProvider::icon;
     QIcon icon(const QFileInfo &info) const override { return icon(info.isDir() ? Folder : File); }
     QString type(const QFileInfo &info) const override { return info.isDir() ? QString() : info.suffix().toUpper(); }
+};
+
+// Qt leaves a name alone that has another ending.
+class NewFileDialog : public QFileDialog
+{
+public:
+    using QFileDialog::QFileDialog;
+    void accept() override
+    {
+        const QString ending = '.' + defaultSuffix(), file = selectedFiles().value(0);
+        if (!file.endsWith(ending, Qt::CaseInsensitive) && !QFileInfo(file).isDir())
+            findChild<QLineEdit *>("fileNameEdit")->setText(file + ending);
+        QFileDialog::accept(); // asks before it replaces a file
+    }
 };
 
 QString ask(QFileDialog &dialog, const QString &folder, const QString &filter)
@@ -35,7 +50,7 @@ QString askForFile(QWidget *parent, const QString &title, const QString &folder,
 
 QString askForNewFile(QWidget *parent, const QString &title, const QString &folder, const QString &name, const QString &filter)
 {
-    QFileDialog dialog(parent, title);
+    NewFileDialog dialog(parent, title);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     const QString ending = filter.section("*.", 1).section(')', 0, 0);
     dialog.setDefaultSuffix(ending);

@@ -130,14 +130,15 @@ TEST_F(ArchiveTest, RestoringIsWholeOrNotAtAll)
     archive();
     const MessageKey live = addManifest("A1", {{"STATUS", 7}}); // in the outbox, and changed since
     common.InsertMsgFldr(common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", ""), "OUTBOX");
-    refuse("INSERT", "M_CNTNR");
-    EXPECT_EQ(restore("EMCM01", "M_CM").size(), 2);
-    EXPECT_EQ(countRows("M_CNTNR"), 2);
+    refuse("INSERT", "M_CNTNR", "NEW.CNTNR_NO = 'C3'");
+    EXPECT_EQ(restore("EMCM01", "M_CM").size(), 1);
+    EXPECT_EQ(countRows("M_CNTNR", {{"UMR", "A1"}}), 2);
+    EXPECT_EQ(countRows("M_CNTNR", {{"UMR", "A2"}}), 2); // is back
     EXPECT_FALSE(selectRow("M_CM", live.where()).toBool("TOTALLOCK"));
     EXPECT_EQ(countRows("MSG_FLDR"), 1);
     allow("M_CNTNR");
     common.SetLockUsr(live);
-    EXPECT_EQ(restore("EMCM01", "M_CM").size(), 1); // A2 is back
+    EXPECT_EQ(restore("EMCM01", "M_CM").size(), 1);
     common.ClearLockUsr(live);
     EXPECT_EQ(restore("EMCM01", "M_CM"), QStringList());
     EXPECT_EQ(countRows("M_CNTNR", {{"UMR", "A1"}}), 3);
@@ -154,6 +155,7 @@ TEST_F(ArchiveTest, TheWindowFindsAndRestores)
     addManifest("A1");
     addManifest("A2", {{"STATUS", 1}});
     addManifest("A3");
+    addManifest("A4", {{"STATUS", 15}});
     for (const char *table : {"M_DN", "M_GQUERY"})
         insertRows(table, {"RID", "ICR", "UMR", "RECEIVEDDT"},
             {{"R", "1", "AB1", QDate(2020, 1, 1)}, {"R", "2", "ab1", QDate(2020, 1, 1)}, {"R", "3", "AB1X", QDate(2020, 1, 1)},
@@ -183,6 +185,10 @@ TEST_F(ArchiveTest, TheWindowFindsAndRestores)
     EXPECT_EQ(find("EMCM01", "cmbxCMStatus", QString::number(3)), 2);
     window.findChild<QPushButton *>("btnSelectAll")->click();
     const MessageAnswers answers {mrYes};
+    refuse("INSERT", "M_CM", "NEW.UMR = 'A3'");
+    restore->click();
+    EXPECT_TRUE(answers.messages().last().startsWith("1 of 2 messages are back in their lists.\nNot restored: 1\n"));
+    allow("M_CM");
     restore->click();
     EXPECT_EQ(answers.messages().last(), "2 of 2 messages are back in their lists.");
     EXPECT_EQ(countRows("M_CM", {{"STATUS", 3}}), 2);

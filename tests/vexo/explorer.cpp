@@ -10,9 +10,10 @@
 #include "vexo/window/newmessage.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
-#include <QCoreApplication>
+#include <QDir>
 #include <QFile>
 #include <QHeaderView>
 #include <QLabel>
@@ -20,6 +21,7 @@
 #include <QMenu>
 #include <QSpinBox>
 #include <QStringDecoder>
+#include <QTimer>
 
 namespace {
 
@@ -622,7 +624,7 @@ TEST_F(SearchTest, ASearchShowsItsColumnsWithoutKeepingThem)
 
 TEST_F(SearchTest, AListIsSavedAsItIsShown)
 {
-    insertRows("M_CM", {"UMR", "STATEMENT", "IMPORT", "VESSEL_NAME"}, {{"A", "2", true, "Star; \"North\""}});
+    insertRows("M_CM", {"UMR", "STATEMENT", "IMPORT", "LOCK_USR", "VESSEL_NAME"}, {{"A", "2", true, "U2;", "Star; \"North\""}});
     data.parameters["EXPORT_OPTION/CSV_DELIMITER"] = "59";
     explorer.showMessages("EMCM01");
     auto &grid = *explorer.findChild<MessageGrid *>();
@@ -637,6 +639,35 @@ TEST_F(SearchTest, AListIsSavedAsItIsShown)
     EXPECT_TRUE(lines.at(1).startsWith(";II;A;")) << qPrintable(lines.at(1));
     EXPECT_TRUE(lines.at(1).contains("\"Star; \"\"North\"\"\""));
     EXPECT_THROW(ExportSearchResult(grid, folder.filePath("none/list.csv")), Error);
+}
+
+TEST_F(SearchTest, AListGetsAFreeNameAndItsEnding)
+{
+    ExportPath = folder.filePath("out/");
+    QDir().mkpath(ExportPath);
+    const QString today = "CM" + QDate::currentDate().toString("yyyyMMdd");
+    for (int n = 1; n <= 9; ++n)
+        saveFile(ExportPath + today + "0" + QString::number(n) + ".csv", "before");
+    explorer.showMessages("EMCM01");
+    const MessageAnswers answers;
+    for (const bool lost : {true, false}) {
+        QString proposed;
+        QTimer::singleShot(0, qApp, [&] {
+            auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            auto *name = dialog->findChild<QLineEdit *>("fileNameEdit");
+            proposed = name->text();
+            name->setText("report.txt");
+            dialog->accept();
+            if (lost)
+                QDir(ExportPath).removeRecursively();
+        });
+        exportList(*explorer.findChild<MessageGrid *>(), &explorer);
+        EXPECT_EQ(proposed, today + (lost ? "0A.csv" : "01.csv"));
+        const QString file = ExportPath + "report.txt.csv";
+        EXPECT_TRUE(answers.messages().last().startsWith("The list was " + QString(lost ? "not " : "") + "saved as " + file));
+        EXPECT_EQ(QFile::exists(file), !lost);
+    }
+    ExportPath.clear();
 }
 
 TEST_F(ExplorerTest, AMessageIsMarkedAsReplied)

@@ -178,7 +178,8 @@ TEST_F(SigningTest, SignedMessagesLieInTheOutboxForTheReceiver)
 {
     MessageAnswers answers;
     EXPECT_EQ(outcomes(sign({manifest("A1")})), QList {int(SignResult::Signed)});
-    EXPECT_EQ(answers.messages(), QStringList("Messages: 1\t\r\nSigned: 1\r\nFailed: 0"));
+    EXPECT_EQ(answers.messages(), QStringList("Messages: 1\t\r\nSigned: 1\r\nFailed: 0\r\n"
+                                              "What is signed waits in the outbox and has not gone to customs yet."));
 
     const Row entry = selectRow("MSG_LOG", {});
     EXPECT_EQ(entry.text("ICR").mid(7), "0000042");

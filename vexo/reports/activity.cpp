@@ -119,10 +119,8 @@ const Activity auditLog {"CAP_VEXO_ALOG", "CAP_LOG_TITLE", "MSG_NO_RECORD", "CAP
 std::vector<Criterion> criteriaOf(const Activity &activity)
 {
     return {
-        {"dtmpkrDateFrom", activity.dates, activity.date, Find::From, "", 0, false, 6},
-        {"dtmpkrDateTo", "", activity.date, Find::To},
-        {"dtmpkrShipDateFrom", "CAP_SHIP_DATE", "M_CM.SHIP_DATE", Find::From, "", 0, false, 6},
-        {"dtmpkrShipDateTo", "", "M_CM.SHIP_DATE", Find::To},
+        {"dtmpkrDate", activity.dates, activity.date, Find::Range, "", 0, false, 6},
+        {"dtmpkrShipDate", "CAP_SHIP_DATE", "M_CM.SHIP_DATE", Find::Range, "", 0, false, 6},
         {"edtSenderID", "CAP_SID", "M_CM.SID", Find::Pattern},
         {"edtUMR", "CAP_UMR", "M_CM.UMR", Find::Pattern},
         {"cmbxStatement", "CAP_STATEMENT", "M_CM.STATEMENT", Find::Code, "STATEMENT"},

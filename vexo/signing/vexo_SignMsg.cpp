@@ -295,6 +295,8 @@ void tellSummary(int messages, int done, int failed)
         + texts("MSG_SUM_SUCCESS", done) + "\r\n" + texts("MSG_SUM_FAIL", failed);
     if (skipped)
         summary += "\r\n" + texts("MSG_SUM_SKIP", skipped);
+    if (done)
+        summary += "\r\n" + texts("MSG_SUM_WAITING");
     MessageDlgC(summary, mtInformation);
 }
 

@@ -35,10 +35,11 @@ TabWindow::TabWindow(const char *form, const char *tabs, const char *ok, const c
     setProperty(importGoesOn, true);
     auto *layout = new QVBoxLayout(this);
     m_tabs = named(tabs, new QTabWidget);
+    m_tabs->setUsesScrollButtons(false); // all are seen
     layout->addWidget(m_tabs);
     m_buttons = okAndCancel(this, ok, cancel);
     layout->addWidget(m_buttons);
-    setMinimumWidth(48 * fontMetrics().height());
+    m_buttons->setMinimumWidth(48 * fontMetrics().height()); // the tabs may need more
 }
 
 Form *TabWindow::addTab(const char *name, std::span<const FieldSpec> fields, CodeLists lists)

@@ -1,6 +1,5 @@
 #include "commkit/filedialog.h"
 
-#include <QFile>
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QLineEdit>
@@ -52,18 +51,9 @@ QString askForNewFile(QWidget *parent, const QString &title, const QString &fold
 {
     NewFileDialog dialog(parent, title);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    const QString ending = filter.section("*.", 1).section(')', 0, 0);
-    dialog.setDefaultSuffix(ending);
+    dialog.setDefaultSuffix(filter.section("*.", 1).section(')', 0, 0));
     dialog.selectFile(name);
-    for (;;) {
-        QString file = ask(dialog, folder, filter);
-        if (file.isEmpty() || file.endsWith('.' + ending, Qt::CaseInsensitive))
-            return file;
-        file += '.' + ending; // after another one: list.txt.csv
-        if (!QFile::exists(file))
-            return file;
-        dialog.selectFile(file); // it asks before it replaces that one
-    }
+    return ask(dialog, folder, filter);
 }
 
 QString askForFolder(QWidget *parent, const QString &title, const QString &folder)

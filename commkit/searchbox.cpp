@@ -5,6 +5,7 @@
 
 #include <QComboBox>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -158,6 +159,13 @@ void SearchBox::focusFirst()
 {
     if (!m_fields.isEmpty())
         findChild<QWidget *>(m_fields.first().name)->setFocus();
+}
+
+// Enter has searched: it mustn't press the default button of a dialog, too.
+void SearchBox::keyPressEvent(QKeyEvent *event)
+{
+    if (!m_buttons || (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter))
+        QGroupBox::keyPressEvent(event);
 }
 
 QPushButton *SearchBox::addButton(const char *name, const QString &text)

@@ -81,6 +81,9 @@ public:
 signals:
     void asked(); // by Enter, Search or Reset
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     struct Field
     {

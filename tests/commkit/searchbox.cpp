@@ -1,6 +1,12 @@
 #include "commkit/searchbox.h"
 #include "tests/support/database.h"
 
+#include <QDialog>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+#include <QVBoxLayout>
+
 namespace {
 
 constexpr Criterion criteria[] = {
@@ -63,6 +69,24 @@ TEST_F(SearchBoxTest, WhatIsFilledInDecides)
     EXPECT_EQ(found(), "A B C");
     box.setText("dateFrom", "2026/13/1");
     EXPECT_THROW(box.search(), Error);
+}
+
+TEST_F(SearchBoxTest, EnterSearchesAndLeavesTheDialogAlone)
+{
+    QDialog dialog;
+    QVBoxLayout layout(&dialog);
+    QPushButton restore;
+    int searches = 0, restored = 0;
+    QObject::connect(&box, &SearchBox::asked, [&] { ++searches; });
+    QObject::connect(&restore, &QPushButton::clicked, [&] { ++restored; });
+    layout.addWidget(&box);
+    layout.addWidget(&restore);
+    restore.setDefault(true);
+    dialog.show();
+    QTest::keyClick(box.findChild<QLineEdit *>("value"), Qt::Key_Return);
+    EXPECT_EQ(searches, 1);
+    EXPECT_EQ(restored, 0);
+    box.setParent(nullptr);
 }
 
 }

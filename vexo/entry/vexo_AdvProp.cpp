@@ -25,7 +25,7 @@ const Texts texts("vexo_AdvProp.lng");
 constexpr int lasting = 2; // in TOTALLOCK: a start lifts only what a program has locked for itself
 
 constexpr GridColumn logColumns[] {
-    {"LOG_DATE", "CAP_COL_LOG_DATE", 14},
+    {"LOG_DATE", "CAP_COL_LOG_DATE", 20},
     {"UID", "CAP_COL_UID", 10},
     {"SEQ_NO", "CAP_COL_SEQ_NO", 8},
     {"MSG_FUNC", "CAP_COL_MSG_FUNC", 10, "FUNCTIONS"},

@@ -47,13 +47,13 @@ void markAnswered(const MessageType &asked, const QString &reference, const Row 
 }
 
 // What an acknowledged version has answered before stays answered, whatever becomes of a later one.
-void markReferences(const char *table, const MessageKey &message, const Row &header, bool answered)
+void markReferences(const MessageKey &message, const Row &header, bool answered)
 {
-    const Where own = Where().is(messageType(message.type).key, message.values.first());
-    for (const Row reference : selectRows(table, own)) {
+    const QString table = message.table("REF");
+    for (const Row reference : selectRows(table, message.where())) {
         const MessageType *asked = answeredType(reference.text("RESPONSE_IND"));
-        const Where before = Where(own).is("REF_NO", reference.value("REF_NO"));
-        if (asked && (answered || countRows(QString(table) + "_HISTORY", before) == 0))
+        const Where before = message.where().is("REF_NO", reference.value("REF_NO"));
+        if (asked && (answered || countRows(table + "_HISTORY", before) == 0))
             markAnswered(*asked, reference.text("REF_NO"), header, answered);
     }
 }
@@ -61,7 +61,7 @@ void markReferences(const char *table, const MessageKey &message, const Row &hea
 void markAnswers(const MessageKey &message, const Row &header, bool answered)
 {
     if (message.type == "EMCM01" || message.type == "EMMT01") {
-        markReferences(message.type == "EMCM01" ? "M_REF" : "DELTA_REF", message, header, answered);
+        markReferences(message, header, answered);
     } else if (message.type == "EMQR01") {
         updateData("M_QRDTL", {{"SUBMITTED", answered}}, message.where()); // what was submitted isn't sent again
         if (const MessageType *asked = answeredType(header.text("RESPONSE_IND")))

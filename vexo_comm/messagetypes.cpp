@@ -65,7 +65,7 @@ Where MessageKey::where() const
 
 QString MessageKey::table(const char *name) const
 {
-    return QString(messageType(type).table).section('_', 0, 0) + '_' + name;
+    return messageType(type).tableOf(name);
 }
 
 Where MessageKey::anyOf(const QList<MessageKey> &messages)

@@ -29,7 +29,6 @@ void DataSet::openSql(const QString &table, const QString &sql, const QVariantLi
     m_tables = QStringList {table} + others;
     m_sql = sql;
     m_values = values;
-    m_filter = {};
     m_sortField = -1;
     try {
         read(false);
@@ -108,13 +107,6 @@ void DataSet::show(qint64 wanted)
     for (int i = 0; i < m_records.size(); ++i)
         if (m_records.at(i).pending != Pending::Removed)
             m_view << i;
-    if (m_filter) {
-        QList<int> kept;
-        for (int row = 0; row < m_view.size(); ++row)
-            if (m_filter(*this, row))
-                kept << m_view.at(row);
-        m_view = kept;
-    }
     if (m_sortField >= 0)
         std::stable_sort(m_view.begin(), m_view.end(), [this](int a, int b) {
             if (m_descending)
@@ -128,16 +120,6 @@ void DataSet::show(qint64 wanted)
     for (int row = 0; row < m_view.size(); ++row)
         if (m_records.at(m_view.at(row)).id == wanted)
             m_current = row;
-}
-
-void DataSet::setFilter(Predicate filter)
-{
-    if (m_state != State::Browse && isActive())
-        post();
-    m_filter = std::move(filter);
-    show(bookmark());
-    emit rowsChanged();
-    emit currentChanged();
 }
 
 void DataSet::sort(const QString &column, bool descending)
@@ -163,14 +145,6 @@ bool DataSet::next()
     if (m_current + 1 >= recordCount())
         return false;
     setRecNo(m_current + 1);
-    return true;
-}
-
-bool DataSet::prior()
-{
-    if (m_current <= 0)
-        return false;
-    setRecNo(m_current - 1);
     return true;
 }
 
@@ -348,7 +322,7 @@ void DataSet::post()
             throw;
         }
     }
-    if (m_filter || m_sortField >= 0) {
+    if (m_sortField >= 0) {
         show(place);
         emit rowsChanged();
     }

@@ -33,7 +33,7 @@ public:
     State state() const { return m_state; }
     const Table *table() const { return m_table; }
 
-    // Rows as the filter and the sorting show them.
+    // Rows as the sorting shows them.
     int recordCount() const { return int(m_view.size()); }
     bool isEmpty() const { return m_view.isEmpty(); }
     int recNo() const { return m_current; } // from 0; -1 when there is no row
@@ -41,14 +41,11 @@ public:
     void first() { setRecNo(0); }
     void last() { setRecNo(recordCount() - 1); }
     bool next(); // false at the end, where the current row stays
-    bool prior();
     bool locate(const QStringList &columns, const QVariantList &values); // a miss leaves the current row
-    // Names a row for as long as the dataset is open, whatever is sorted, filtered or removed meanwhile.
+    // Names a row for as long as the dataset is open, whatever is sorted or removed meanwhile.
     qint64 bookmark(int row = -1) const;
     bool goTo(qint64 bookmark);
 
-    using Predicate = std::function<bool(const DataSet &, int row)>;
-    void setFilter(Predicate filter); // an empty one shows all rows
     void sort(const QString &column, bool descending = false);
 
     // Fields of the current row, or of another row of the view.
@@ -62,7 +59,6 @@ public:
     double toDouble(ColumnName column) const { return value(column).toDouble(); }
     QDateTime toDateTime(ColumnName column) const { return value(column).toDateTime(); }
     int width(ColumnName column) const; // the most characters that the field takes; 0 = no limit
-    const QStringList &fieldNames() const { return m_names; }
     Type fieldType(ColumnName column) const;
 
     // An empty text stores null, except in the key. Both start an edit when the row isn't being edited.
@@ -88,7 +84,7 @@ signals:
     void closed();
     void currentChanged(); // another row, or none
     void fieldChanged(const QString &column); // of the current row, by a user or by code
-    void rowsChanged(); // added, removed, filtered, sorted or taken back
+    void rowsChanged(); // added, removed, sorted or taken back
     void stateChanged();
 
 private:
@@ -129,7 +125,6 @@ private:
     QVariantList m_before; // the current row before its edit
     Pending m_pendingBefore = Pending::None;
     bool m_edited = false; // a field of the current row has changed since
-    Predicate m_filter;
     int m_sortField = -1;
     bool m_descending = false;
     bool m_touched = false;

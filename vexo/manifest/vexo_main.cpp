@@ -1,7 +1,6 @@
 #include "vexo/manifest/vexo_main.h"
 #include "commkit/captions.h"
 #include "vexo/manifest/cargomanifest.h"
-#include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
 #include "vexo/reports/covers.h"
 #include "vexo/reports/vexo_RptSelect.h"
@@ -161,11 +160,4 @@ void TfrmCargoManifest::LocateCMTreeItem(int masterId, int conId, int cargoId)
     while (wanted.depth() > 0 && !countRows("M_TREE", outlineRow(message(), wanted)))
         wanted = wanted.parent();
     moveTo(wanted);
-}
-
-void TfrmCargoManifest::openContainer(const QString &number)
-{
-    if (moveTo({Containers}))
-        if (auto *list = qobject_cast<ListPage *>(page()))
-            list->open(number);
 }

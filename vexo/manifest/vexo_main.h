@@ -18,7 +18,6 @@ public:
     QString umr() const { return message().values.first().toString(); }
     // Goes to a bill, a consignment or a cargo item; 0 leaves a number out. The deepest that exists is shown.
     void LocateCMTreeItem(int masterId, int conId, int cargoId);
-    void openContainer(const QString &number); // on the page that lists them
 
     void updateDocuments(); // of many cargo items at once
 

@@ -142,7 +142,10 @@ QWidget *TfrmAdvProp::warning()
     auto *buttons = new QDialogButtonBox;
     auto *next = buttons->addButton(QString(), QDialogButtonBox::AcceptRole);
     next->setObjectName("btnNext");
-    connect(next, &QPushButton::clicked, this, [this] { m_pages->setCurrentIndex(1); });
+    connect(next, &QPushButton::clicked, this, [this] {
+        m_pages->setCurrentIndex(1);
+        findChild<QPushButton *>("btnOK")->setDefault(true);
+    });
     buttons->addButton(QDialogButtonBox::Cancel)->setObjectName("btnCancel2");
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     rows->addWidget(buttons);

@@ -6,8 +6,9 @@ function(layer folder)
   string(REPLACE "/" "_" name ${folder})
   string(REGEX REPLACE "_entry$" "" name ${name})
   add_library(${name} SHARED ${sources})
-  # A header that is new to an existing build folder must reach moc too.
-  set_target_properties(${name} PROPERTIES AUTOGEN_TARGET_DEPENDS "${sources}")
+  # A header that is new to an existing build folder must reach moc too. All layers are compiled with the same words, so that
+  # they can share precompiled headers.
+  set_target_properties(${name} PROPERTIES AUTOGEN_TARGET_DEPENDS "${sources}" DEFINE_SYMBOL "")
   target_link_libraries(${name} PUBLIC ${ARGN})
   target_link_options(${name} PRIVATE -Wl,-z,defs) # calls go downwards only
   # The meta-object compiler doesn't notice a new header by itself.
@@ -21,6 +22,8 @@ function(layer folder)
   file(WRITE ${known} "${sources}")
   if(name STREQUAL platform)
     target_precompile_headers(${name} PRIVATE <QtWidgets> <QtSql> <functional> <memory> <optional> <variant>)
+  else()
+    target_precompile_headers(${name} REUSE_FROM platform)
   endif()
 endfunction()
 

@@ -10,7 +10,6 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
-#include <QScreen>
 
 std::function<int(const QString &, TMsgDlgButtons)> messageResponder;
 

@@ -5,7 +5,6 @@
 #include "profile/tabwindow.h"
 
 #include <QPushButton>
-#include <QTabWidget>
 
 namespace {
 

@@ -8,8 +8,6 @@
 
 #include <QLabel>
 #include <QRegularExpression>
-#include <QTabWidget>
-#include <QVBoxLayout>
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include "platform/ui/passwordedit.h"
 #include "profile/languages.h"
 
-#include <QDialogButtonBox>
 #include <QPushButton>
 #include <QTabWidget>
 

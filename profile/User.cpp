@@ -1,8 +1,8 @@
 #include "profile/User.h"
 #include "commkit/captions.h"
-#include "platform/ui/icons.h"
 #include "commkit/checklist.h"
 #include "commkit/companypicker.h"
+#include "platform/ui/icons.h"
 
 #include <QCheckBox>
 #include <QGroupBox>

@@ -3,7 +3,6 @@
 #include "vexo/outline/editor.h"
 #include "vexo/outline/records.h"
 
-#include <QAction>
 #include <QVBoxLayout>
 
 namespace {

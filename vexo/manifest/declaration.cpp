@@ -2,13 +2,11 @@
 #include "commkit/captions.h"
 #include "commkit/coderows.h"
 
-#include <QAction>
 #include <QButtonGroup>
 #include <QEvent>
 #include <QGridLayout>
 #include <QLabel>
 #include <QRadioButton>
-#include <QVBoxLayout>
 
 DeclarationPage::DeclarationPage(MessageWindow &editor) : EditorPage(editor, "Declaration", "Declaration")
 {

@@ -3,7 +3,6 @@
 #include "commkit/coderows.h"
 #include "vexo_comm/codes.h"
 
-#include <QAction>
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QGroupBox>

@@ -1,5 +1,4 @@
 #include "vexo/outline/outline.h"
-#include "platform/ui/icons.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QAction>

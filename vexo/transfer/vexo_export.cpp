@@ -4,7 +4,6 @@
 
 #include <QCoreApplication>
 #include <QDialogButtonBox>
-#include <QDir>
 #include <QElapsedTimer>
 #include <QGridLayout>
 #include <QPointer>

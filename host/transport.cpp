@@ -193,7 +193,7 @@ QString takeAnswer(const Record &record)
         return texts("ANSWERED_BEFORE");
 
     const MessageKey message = MessageKey::ofLog(entry);
-    const Row header = selectRow(messageType(message.type).table, message.where());
+    const Row header = message.header();
     keepAcknowledgement(record, entry, header, when);
     const QString outcome = texts(answer.text, message.type, message.text());
     if (!IsGeneralStatus(gsSent, header.toInt("STATUS")) || !isLatest(message, entry))
@@ -254,7 +254,7 @@ QString takeMessage(const MessageType &type, Record record)
     if (insertRecord(record) == 0)
         return texts("RECEIVED_BEFORE");
     const MessageKey message {type.code, {record.value("RID"), record.value("ICR")}};
-    const Row header = selectRow(type.table, message.where());
+    const Row header = message.header();
     insertData("MSG_LOG",
         {{"SID", "GOVERNMENT"}, {"RID", header.value("RID")}, {"SRVC_ID", "VEXO"}, {"MSG_ID", type.code},
             {"ICR", header.value("ICR")}, {"REF_NO", header.value(type.logReference)},

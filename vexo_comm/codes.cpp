@@ -1,6 +1,7 @@
 #include "vexo_comm/codes.h"
 #include "commkit/coderows.h"
 #include "commkit/common.h"
+#include "vexo_comm/vexo_common.h"
 
 #include <QElapsedTimer>
 
@@ -81,6 +82,19 @@ CodeList codesFrom(const Rows &rows, const QString &code, const QString &text)
         if (codes.isEmpty() || !sameText(codes.last().code, row.text(code)))
             codes << CodeItem {row.text(code), row.text(text)};
     return codes;
+}
+
+CodeList voyageCodes(const QString &list)
+{
+    const TVexo_common &common = *aVexo_common;
+    const char *codes = list == "STATEMENT" ? "12" : list == "TXPRT_MODE" ? "1248" : list == "IO_BOUND" ? "IO" : "";
+    CodeList items;
+    for (const QChar code : QString(codes))
+        items << CodeItem {code,
+            list == "STATEMENT"      ? common.GetStatementText(code)
+                : list == "IO_BOUND" ? common.GetIOBoundText(code)
+                                     : common.GetTxprtText(code)};
+    return items;
 }
 
 CodeList codeList(const QString &list)

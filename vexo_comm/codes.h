@@ -9,6 +9,7 @@
 #include "platform/ui/field.h"
 
 CodeList codeList(const QString &list);
+CodeList voyageCodes(const QString &list); // STATEMENT, TXPRT_MODE or IO_BOUND, which no table lists
 QString codeText(const QString &list, const QString &code); // empty when it isn't listed
 void forgetCodes(); // the database is another one
 // The codes of some rows; of neighbours with the same code the first one counts.

@@ -63,6 +63,11 @@ Where MessageKey::where() const
     return where;
 }
 
+Row MessageKey::header() const
+{
+    return selectRow(messageType(type).table, where());
+}
+
 QString MessageKey::table(const char *name) const
 {
     return messageType(type).tableOf(name);

@@ -42,6 +42,7 @@ struct MessageKey
 
     // The header row of a DELTA_CM message is found by its id alone.
     Where where() const;
+    Row header() const; // as it is stored now
     QString table(const char *name) const; // "MASTER": M_MASTER, or DELTA_MASTER where the header is DELTA_CM
     // "12345678-001;3": the values joined by ";".
     QString text() const;

@@ -2,8 +2,6 @@
 
 namespace {
 
-constexpr int folderIcon = 5, recordIcon = 1;
-
 // Collects the rows of an outline; levels that aren't given are -1.
 struct Outline
 {

@@ -16,6 +16,9 @@ enum Section {
     Declaration
 };
 
+// ICON of an outline's row.
+inline constexpr int folderIcon = 5, recordIcon = 1;
+
 // Where a finding lies and what to focus there: the outline's levels, and controls by name.
 struct TFocusCtrl
 {

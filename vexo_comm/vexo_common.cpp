@@ -521,7 +521,7 @@ void TVexo_common::recordTransmission(const MessageKey &message)
     const MessageType &type = messageType(message.type);
     if (!Catalogue::instance().table(type.table).history)
         return;
-    const Row header = selectRow(type.table, message.where());
+    const Row header = message.header();
     const int version = header.toInt("VERSION");
     if (version < 1)
         throw texts.error("MSG_NO_VERSION", message.text());

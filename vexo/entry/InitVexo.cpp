@@ -70,7 +70,7 @@ void openDirectly(const QVariantList &arguments)
             {"SID", command.sid}, {"REF_NO", command.reference}};
         message.values << (column == "ID" ? QVariant(command.reference.toInt()) : QVariant(texts.value(column)));
     }
-    if (selectRow(type.table, message.where()).toBool("DELETED")) {
+    if (message.header().toBool("DELETED")) {
         if (IsMsgAlreadyOpen(type.code, message) || MessageDlgC(texts("MSG_OPEN_TRASH"), mtConfirmation, mbYesNo) != mrYes
             || !RestoreMsgFromTrashBox(command.entry))
             return;

@@ -11,7 +11,6 @@
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
-#include <QGroupBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QSpinBox>
@@ -70,7 +69,7 @@ void CreateAdvProp(const MessageKey &message, QWidget *owner)
         throw texts.error("MSG_LOCK");
     }
     aVexo_common->ReleaseAbandonedLocks(message); // nobody is asked because of a program that was killed
-    const Row header = selectRow(type.table, message.where());
+    const Row header = message.header();
     if (!header.exists())
         throw texts.error("ERR_FIND_MSG", name);
     if ((header.toBool("TOTALLOCK") || !header.text("LOCK_USR").isEmpty())
@@ -279,7 +278,7 @@ bool TfrmAdvProp::apply()
     const LogEntry entry {texts, "LOG_APPLY_ADVP", {aVexo_common->GetMsgName(m_type.code, true), m_message.text()}};
     if (!action(entry, [this](Transaction &transaction) { write(transaction); }))
         return false;
-    m_header = selectRow(m_type.table, m_message.where());
+    m_header = m_message.header();
     m_locked = m_lock->isChecked();
     m_optional = m_optionalFields && m_optionalFields->isChecked();
     if (has("CM MT DL"))

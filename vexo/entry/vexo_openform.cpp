@@ -130,7 +130,7 @@ bool mayPass(Act act, const MessageKey &message, const MessageState &state, Righ
     const MessageType &type = messageType(message.type);
     const Refusal *reason = refusal(act, type, state, rights);
     if (reason)
-        MessageDlgC(texts(reason->key, messageName(message.type, selectRow(type.table, message.where()))), reason->box);
+        MessageDlgC(texts(reason->key, messageName(message.type, message.header())), reason->box);
     return !reason;
 }
 
@@ -445,7 +445,7 @@ void TfrmOpenVexoMsg::markReplied(bool replied)
 {
     const MessageKey message = selected().first();
     const MessageType &type = ::messageType(message.type);
-    const Row row = selectRow(type.table, message.where());
+    const Row row = message.header();
     const int status = row.toInt("STATUS"), customs = status & ~esReplied;
     action(
         {texts, replied ? "SYS_SET_REPLIED" : "SYS_SET_NOT_REPLIED", {messageName(message.type, row, true)}}, [&](Transaction &) {
@@ -496,7 +496,7 @@ void TfrmOpenVexoMsg::deleteSelected()
             break;
         if (gone.contains(message))
             continue;
-        const QString name = messageName(message.type, selectRow(type.table, message.where()));
+        const QString name = messageName(message.type, message.header());
         // Another workstation that deletes the same messages is either done with this one or has yet to look at it.
         const Lock lock = Lock::take(message.type.left(4) + "_DEL_" + message.text());
         if (const Refusal *reason = refusal(Act::Delete, type, MessageState::now(message), rights)) {

@@ -38,7 +38,7 @@ QString changedKeys(const Row &now, const Row &before)
 // What the user should think of once more, right or wrong as it may be.
 void TfrmCargoManifest::validated()
 {
-    const Row manifest = selectRow("M_CM", message().where());
+    const Row manifest = message().header();
     if (manifest.text("DECLARE_CODE") == "004")
         AlertMsgForDeclCode();
     if (const QDate shipped = manifest.toDateTime("SHIP_DATE").date(); shipped.isValid()) {
@@ -59,7 +59,7 @@ void TfrmCargoManifest::Export()
 {
     if (!mayHandOver(texts("MSG_CANT_EXPORT")))
         return;
-    const int status = selectRow("M_CM", message().where()).toInt("STATUS");
+    const int status = message().header().toInt("STATUS");
     if (IsGeneralStatus(gsCompleted, status) || IsGeneralStatus(gsACK, status))
         exportManifests({umr()}, this);
     else
@@ -82,7 +82,7 @@ void TfrmCargoManifest::updateDocuments()
     if (aVexo_common->TakeTotalLock(message(), false)) {
         const MessageLock lock(message());
         // A colleague may have come just before the lock.
-        if (!aVexo_common->IsViewByOtherUsr(selectRow("M_CM", message().where()).text("LOCK_USR"))) {
+        if (!aVexo_common->IsViewByOtherUsr(message().header().text("LOCK_USR"))) {
             if (::updateDocuments(dialogContext(), isAmendment()))
                 reload(); // the page may show one of these items
             return;

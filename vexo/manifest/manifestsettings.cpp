@@ -64,7 +64,7 @@ constexpr FieldSpec settingFields[] = {
 void saveSettings(ManifestEditor &editor, DataSet &header)
 {
     const Texts &texts = cargoManifest.texts;
-    const Row now = selectRow("M_CM", editor.message().where());
+    const Row now = editor.message().header();
     if (aVexo_common->IsViewByOtherUsr(now.text("LOCK_USR")))
         throw texts.error("MSG_VIEWBYOTHER2");
     for (const char *column : {"STATEMENT", "TXPRT_MODE", "IO_BOUND"})

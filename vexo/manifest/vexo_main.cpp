@@ -43,7 +43,7 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent) : Bill
     button->setPopupMode(QToolButton::MenuButtonPopup);
 
     applyCaptions(this);
-    readSections(selectRow("M_CM", message().where()));
+    readSections(message().header());
     start();
     statusChanged();
 }
@@ -83,7 +83,7 @@ void TfrmCargoManifest::readSections(const Row &manifest)
         {m_stores.loaded, StoresLoad, "Dutiable Stores Load"}, {m_hasReferences, ReferenceDetails, "Reference Details"}};
     for (const auto &[shown, section, caption] : wanted)
         if (shown && !countRows("M_TREE", outlineRow(message(), {section})))
-            insertData("M_TREE", {{"UMR", umr()}, {"L0", section}, {"CAPTION", caption}, {"ICON", 5}});
+            insertNode(message(), {section}, caption, true);
 }
 
 void TfrmCargoManifest::showHeader(const Row &stored)
@@ -128,8 +128,7 @@ std::function<void()> TfrmCargoManifest::unusedRows()
                 continue;
             const LogEntry entry {texts, kind.log, {keys.join(", "), umr()}};
             const Row list = selectRow("M_TREE", outlineRow(message(), {kind.section}));
-            if (selectRow("M_CM", message().where()).toBool("TOTALLOCK")
-                || aVexo_common->IsViewByOtherUsr(list.text("LOCK_USR"))) {
+            if (message().header().toBool("TOTALLOCK") || aVexo_common->IsViewByOtherUsr(list.text("LOCK_USR"))) {
                 refused << texts(kind.word);
                 logAction(entry, false, texts.log("MSG_CANT_DEL_UNUSED", texts.log(kind.word)));
                 continue;

@@ -1,6 +1,7 @@
 #include "vexo/message/msgsearch.h"
 #include "commkit/Popup.h"
 #include "vexo/message/msgcolumns.h"
+#include "vexo_comm/codes.h"
 #include "vexo_comm/statuslegend.h"
 
 #include <QRegularExpression>
@@ -202,12 +203,8 @@ CodeList codesOf(const QString &list)
     else if (list == "TXPRT_MODE")
         for (const char *mode : {"1", "8", "4", "2"})
             codes << CodeItem {mode, aVexo_common->GetTxprtText(mode)};
-    else if (list == "IO_BOUND")
-        for (const char *direction : {"I", "O"})
-            codes << CodeItem {direction, aVexo_common->GetIOBoundText(direction)};
-    else if (list == "STATEMENT")
-        for (const char *statement : {"1", "2"})
-            codes << CodeItem {statement, aVexo_common->GetStatementText(statement)};
+    else if (list == "IO_BOUND" || list == "STATEMENT")
+        return voyageCodes(list);
     else if (list.startsWith("STATES"))
         for (const int state : std::span(states).first(list == "STATES" ? 8 : list == "STATES_ACK" ? 9 : std::size(states)))
             codes << CodeItem {QString::number(state), aVexo_common->GetTrackingStatusDesc(state)};

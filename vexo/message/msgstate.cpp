@@ -114,7 +114,7 @@ static QString reasonAgainst(Act act, const MessageKey &message, const MessageSt
     const MessageType &type = messageType(message.type);
     Rights rights;
     const Refusal *reason = refusal(act, type, state, rights);
-    return reason ? texts(reason->key, messageName(message.type, selectRow(type.table, message.where()))) : QString();
+    return reason ? texts(reason->key, messageName(message.type, message.header())) : QString();
 }
 
 QString refusalToOpen(const MessageKey &message)

@@ -182,7 +182,7 @@ QList<MessageKey> partnersOf(const MessageKey &message)
     const MessageType &type = messageType(message.type);
     if (!*type.partner)
         return partners;
-    const Row header = selectRow(type.table, message.where());
+    const Row header = message.header();
     for (const char *one : {"EMDN01", "EMRV01"})
         for (const Row row : selectRows(messageType(one).table,
                  {{"RID", header.value("RID")}, {"DN_REFNO", header.value("DN_REFNO")}}, "RECEIVEDDT DESC, ICR DESC"))

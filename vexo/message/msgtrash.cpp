@@ -37,11 +37,6 @@ Row entry(int UR)
     return row;
 }
 
-Row header(const MessageKey &message)
-{
-    return selectRow(messageType(message.type).table, message.where());
-}
-
 // The entry goes with the transaction; the signed file goes when that has succeeded.
 void withdraw(Transaction &transaction, const Row &entry, const QString &name)
 {
@@ -57,7 +52,7 @@ void withdraw(Transaction &transaction, const Row &entry, const QString &name)
 void unsign(Transaction &transaction, const MessageKey &message, const Row &entry)
 {
     const MessageType &type = messageType(message.type);
-    const Row row = header(message);
+    const Row row = message.header();
     const int status = row.toInt("STATUS");
     if (type.sentIsFinal && (IsGeneralStatus(gsSent, status) || IsGeneralStatus(gsMVProcessing, status)))
         throw texts.error("MSG_SENT_MEANWHILE", messageName(message.type, row));
@@ -125,7 +120,7 @@ bool deleteForGood(const Rows &entries)
 
 bool DelMsgFromMsgFolder(const MessageKey &message)
 {
-    const Row row = header(message);
+    const Row row = message.header();
     const QList<MessageKey> messages = together(message);
     const QString name = messageName(message.type, row, true);
     const LogEntry log {texts, messages.size() > 1 ? "SYS_DEL_DN_RV1" : "SYS_DEL", {name}, "OPERATION", mtError,
@@ -149,7 +144,7 @@ bool RestoreMsgFromTrashBox(int UR)
 {
     const Row row = selectRow("MSG_LOG", {{"UR", UR}});
     const MessageKey message = row.exists() ? MessageKey::ofLog(row) : MessageKey();
-    const QString name = row.exists() ? messageName(message.type, header(message), true) : QString();
+    const QString name = row.exists() ? messageName(message.type, message.header(), true) : QString();
     return action({texts, "SYS_UNDEL", {name}, "OPERATION", mtWarning, texts("MSG_NOTHING_CHANGED")}, [&](Transaction &) {
         takeEntry(UR);
         for (const MessageKey &one : together(message)) {
@@ -189,7 +184,7 @@ void removeSignature(const MessageKey &message)
 void withdrawFromOutbox(Transaction &transaction, const MessageKey &message)
 {
     for (const Row filed : entriesOf(message, "OUTBOX"))
-        withdraw(transaction, filed, messageName(message.type, header(message), true));
+        withdraw(transaction, filed, messageName(message.type, message.header(), true));
 }
 
 void takeOutOfTrash(const MessageKey &message)

@@ -64,7 +64,7 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
 
 void ManifestEditor::joinColleagues()
 {
-    const QString users = selectRow(messageType(message().type).table, message().where()).text("LOCK_USR");
+    const QString users = message().header().text("LOCK_USR");
     aVexo_common->SetLockUsr(message());
     // An interrupted run leaves its user in the message's list, and then somewhere in the outline too.
     const bool interrupted = aVexo_common->HasLockUsr(users, aVexo_common->GetUsrID());
@@ -204,7 +204,7 @@ bool ManifestEditor::loadPage(const NodePath &before)
             if (changed.depth() >= 0)
                 m_outline->refreshNode(changed);
         VSTree->show(findNode(m_node));
-        m_header = selectRow(messageType(message().type).table, message().where());
+        m_header = message().header();
         EditorPage *shown = pageFor(m_node);
         if (!shown)
             throw texts.error("MSG_NO_DATA");

@@ -1,24 +1,5 @@
 #include "vexo/outline/records.h"
-
-namespace {
-
-constexpr int folderIcon = 5, recordIcon = 1;
-
-void insertNode(const MessageKey &message, const NodePath &node, const QString &caption, bool folder)
-{
-    const QString table = message.table("TREE");
-    Fields fields {{Catalogue::instance().table(table).messageKey(), message.values.first()}};
-    for (int i = 0; i < 6; ++i)
-        fields << qMakePair(QString(levelColumns[i]), QVariant(node[i]));
-    insertData(table, fields + Fields {{"CAPTION", caption}, {"ICON", folder ? folderIcon : recordIcon}, {"HAS_CHILD", folder}});
-}
-
-void setHasChild(const MessageKey &message, const NodePath &node, bool hasChild)
-{
-    updateData(message.table("TREE"), {{"HAS_CHILD", hasChild}}, outlineRow(message, node));
-}
-
-}
+#include "vexo_comm/outline.h"
 
 Where outlineBranch(const MessageKey &message, const NodePath &node)
 {
@@ -34,6 +15,23 @@ Where outlineRow(const MessageKey &message, const NodePath &node)
     for (int i = 0; i < 6; ++i)
         where.is(levelColumns[i], node[i]);
     return where;
+}
+
+void insertNode(const MessageKey &message, const NodePath &node, const QString &caption, bool folder)
+{
+    const QString table = message.table("TREE");
+    Fields fields {{Catalogue::instance().table(table).messageKey(), message.values.first()}};
+    for (int i = 0; i < 6; ++i)
+        fields << qMakePair(QString(levelColumns[i]), QVariant(node[i]));
+    insertData(table,
+        fields
+            + Fields {
+                {"CAPTION", caption}, {"ICON", folder ? folderIcon : recordIcon}, {"HAS_CHILD", folder && node.depth() > 0}});
+}
+
+void setHasChild(const MessageKey &message, const NodePath &node, bool hasChild)
+{
+    updateData(message.table("TREE"), {{"HAS_CHILD", hasChild}}, outlineRow(message, node));
 }
 
 NodePath nodeOf(const EditorSpec &spec, const QVariantList &numbers)

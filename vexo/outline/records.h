@@ -8,6 +8,10 @@ Where outlineRow(const MessageKey &message, const NodePath &node);
 // All rows of a branch, its own included.
 Where outlineBranch(const MessageKey &message, const NodePath &node);
 
+// Adds an outline row: a folder or a record. A section begins without children, a folder is made for its first one.
+void insertNode(const MessageKey &message, const NodePath &node, const QString &caption, bool folder);
+void setHasChild(const MessageKey &message, const NodePath &node, bool hasChild);
+
 // Inserts a record below those numbered `above` and returns its node.
 NodePath insertRecord(
     const EditorSpec &spec, const MessageKey &message, int level, const QVariantList &above, const Fields &fields);

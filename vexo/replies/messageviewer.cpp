@@ -1,7 +1,6 @@
 #include "vexo/replies/messageviewer.h"
 #include "commkit/captions.h"
 #include "commkit/guard.h"
-#include "platform/ui/icons.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/replies/messageview.h"
 #include "vexo/replies/replies.h"
@@ -33,7 +32,7 @@ QList<MessageKey> pagesOf(const MessageKey &message)
 
 bool isAnswered(const MessageKey &notice)
 {
-    const Row header = selectRow(messageType(notice.type).table, notice.where());
+    const Row header = notice.header();
     return countRows("M_ACK_DR", {{"REF_NO", header.value("DN_REFNO")}}) > 0;
 }
 
@@ -114,7 +113,7 @@ MessageKey MessageViewer::printed() const
 
 void MessageViewer::reload()
 {
-    m_header = selectRow(messageType(message().type).table, message().where());
+    m_header = message().header();
     setWindowTitle(messageName(message().type, m_header));
     m_pages->reload();
     updateCommands();

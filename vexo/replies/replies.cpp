@@ -4,6 +4,7 @@
 #include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
+#include "vexo/outline/records.h"
 #include "vexo/window/messagewindow.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/newmessage.h"
@@ -15,13 +16,12 @@ namespace {
 
 const Texts texts("vexo_replies.lng");
 constexpr int mostQueries = 9; // that one message answers
-constexpr int folderIcon = 5, recordIcon = 1;
 
 // A query, a demand or an advice, and what a manifest that answers it takes over.
 struct Question
 {
     explicit Question(const MessageKey &message)
-        : type(messageType(message.type)), header(selectRow(type.table, message.where())), reference(header.text(type.reference)),
+        : type(messageType(message.type)), header(message.header()), reference(header.text(type.reference)),
           company(header.text(type.party))
     {
         if (!header.exists())
@@ -77,7 +77,7 @@ MessageWindow *openReply(const MessageKey &reply, const QString &company, const 
     const Lock lock = Lock::take(type.lock + reply.text());
     if (!lock)
         throw texts.error("ERR_REPLY_LOCKED", reply.text());
-    const Row there = selectRow(type.table, reply.where());
+    const Row there = reply.header();
     if (there.toBool("DELETED"))
         throw texts.error("ERR_MSG_IN_TRASH", reply.text());
     if (there.exists())
@@ -87,25 +87,19 @@ MessageWindow *openReply(const MessageKey &reply, const QString &company, const 
 
 // ---------------------------------------------------------------- replies by a manifest
 
-void insertNode(const MessageKey &reply, int n, int item, const QString &caption, bool folder)
-{
-    insertData(reply.table("TREE"),
-        {{messageType(reply.type).key, reply.values.first()}, {"L0", ReferenceDetails}, {"L1", n}, {"L2", item},
-            {"CAPTION", caption}, {"ICON", folder ? folderIcon : recordIcon}, {"HAS_CHILD", folder && n > 0}});
-}
-
 // The query and its items get a place in the outline; other references stand in the section's list alone.
 void insertQuery(const MessageKey &reply, const QString &reference)
 {
-    const QString tree = reply.table("TREE"), key = messageType(reply.type).key;
-    const Where section = reply.where().is("L0", ReferenceDetails);
-    const int last = selectRows(tree, section, "L1 DESC", "L1").first().toInt("L1"), n = qMax(last, 0) + 1;
-    insertNode(reply, n, -1, reference, true);
-    updateData(tree, {{"HAS_CHILD", true}}, Where(section).is("L1", -1));
+    const QString key = messageType(reply.type).key;
+    const NodePath section {ReferenceDetails};
+    const int last = selectRows(reply.table("TREE"), outlineBranch(reply, section), "L1 DESC", "L1").first().toInt("L1");
+    const NodePath query = section.child(qMax(last, 0) + 1);
+    insertNode(reply, query, reference, true);
+    setHasChild(reply, section, true);
     for (const Row item : selectRows("M_GQRMKS", {{"QUERY_REF_NO", reference}}, "QUERY_ITEMNO")) {
         const int number = item.toInt("QUERY_ITEMNO");
         insertData(reply.table("QRYDTL"), {{key, reply.values.first()}, {"QUERY_REF_NO", reference}, {"QUERY_ITEMNO", number}});
-        insertNode(reply, n, number, QString::number(number), false);
+        insertNode(reply, query.child(number), QString::number(number), false);
     }
 }
 
@@ -113,7 +107,7 @@ void insertQuery(const MessageKey &reply, const QString &reference)
 void resetHeader(const MessageKey &reply, const Question &question)
 {
     const MessageType &type = messageType(reply.type);
-    const Row header = selectRow(type.table, reply.where());
+    const Row header = reply.header();
     Fields fields {{"STATUS", statusAfterChange(type, header.toInt("STATUS"))}};
     if (reply.type == "EMCM01") {
         const bool turns = QLatin1String(question.type.indicator) == QLatin1String("O") && header.text("STATEMENT") == "1";
@@ -153,10 +147,9 @@ QString refusalToLink(const MessageKey &reply, const Question &question)
 void linkReply(const MessageKey &reply, const MessageKey &message)
 {
     const Question question(message);
-    const QString tree = reply.table("TREE");
     Transaction transaction;
-    if (countRows(tree, reply.where().is("L0", ReferenceDetails).is("L1", -1)) == 0)
-        insertNode(reply, -1, -1, "Reference Details", true);
+    if (!countRows(reply.table("TREE"), outlineRow(reply, {ReferenceDetails})))
+        insertNode(reply, {ReferenceDetails}, "Reference Details", true);
     insertData(reply.table("REF"),
         {{messageType(reply.type).key, reply.values.first()}, {"REF_NO", question.reference},
             {"RESPONSE_IND", question.type.indicator}});
@@ -245,7 +238,7 @@ bool replyByExisting(const MessageKey &message, const MessageKey &reply)
         if (!reason.isEmpty())
             throw Error(reason);
         if (!answers(reply, question)) {
-            const Row header = selectRow(type.table, reply.where());
+            const Row header = reply.header();
             if (IsGeneralStatus(gsSigned, header.toInt("STATUS"))) {
                 if (MessageDlgC(texts("MSG_ASK_VOID_SGN"), mtConfirmation, mbYesNo) != mrYes)
                     return;

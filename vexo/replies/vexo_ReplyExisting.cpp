@@ -6,6 +6,7 @@
 #include "platform/ui/icons.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/replies/replies.h"
+#include "vexo_comm/codes.h"
 
 #include <QDialogButtonBox>
 #include <QHeaderView>
@@ -35,20 +36,6 @@ constexpr Criterion criteria[] = {
 // A company has thousands of manifests, and wide ones.
 const QString shownColumns = "SID, UMR, STATUS, MSG_FUNC, STATEMENT, TXPRT_MODE, IO_BOUND, MFT_REF_NO, SHIP_DATE, VESSEL_ID, "
                              "VESSEL_NAME, CALL_SIGN, ";
-
-CodeList codes(const QString &list)
-{
-    const auto [codes, text] = list == "TXPRT_MODE" ? std::pair(
-                                   "1248", +[](const QString &code) { return aVexo_common->GetTxprtText(code); })
-        : list == "IO_BOUND" ? std::pair(
-              "IO", +[](const QString &code) { return aVexo_common->GetIOBoundText(code); })
-                             : std::pair(
-                                 "12", +[](const QString &code) { return aVexo_common->GetStatementText(code); });
-    CodeList items;
-    for (const QChar code : QString(codes))
-        items << CodeItem {code, text(code)};
-    return items;
-}
 
 }
 
@@ -96,7 +83,7 @@ TfrmReplyExisting::TfrmReplyExisting(const MessageKey &question, const QString &
     auto *column = new QVBoxLayout(this);
     m_search = new SearchBox(
         {.criteria = criteria, .table = ::messageType(m_type).table, .find = "btbtnFind", .reset = "btbtnReset"},
-        [](const char *key) { return texts(key); }, codes, this);
+        [](const char *key) { return texts(key); }, voyageCodes, this);
     column->addWidget(m_search);
     m_list = named("wdbgrdReplyExisting", new QTableView);
     m_list->setModel(m_found);
@@ -115,7 +102,7 @@ TfrmReplyExisting::TfrmReplyExisting(const MessageKey &question, const QString &
     connect(m_search, &SearchBox::asked, this, &TfrmReplyExisting::search);
     connect(m_list, &QTableView::doubleClicked, this, &TfrmReplyExisting::accept);
     resize(860, 640);
-    fillCriteria(selectRow(::messageType(question.type).table, question.where()));
+    fillCriteria(question.header());
 }
 
 // The date of the ship is filled in for the next search: customs and carrier may have noted different ones.

@@ -5,6 +5,7 @@
 #include "commkit/preview.h"
 #include "commkit/searchbox.h"
 #include "platform/ui/binding.h"
+#include "vexo_comm/codes.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QDialog>
@@ -133,19 +134,6 @@ std::vector<Criterion> criteriaOf(const Activity &activity)
     };
 }
 
-CodeList codes(const QString &list)
-{
-    CodeList items;
-    for (const char *code : {"1", "2", "4", "8"})
-        if (const QString text = list == "STATEMENT" ? aVexo_common->GetStatementText(code) : aVexo_common->GetTxprtText(code);
-            list != "IO_BOUND" && !text.isEmpty())
-            items << CodeItem {code, text};
-    for (const char *code : {"I", "O"})
-        if (list == "IO_BOUND")
-            items << CodeItem {code, aVexo_common->GetIOBoundText(code)};
-    return items;
-}
-
 class ActivityWindow : public QDialog
 {
 public:
@@ -166,7 +154,7 @@ ActivityWindow::ActivityWindow(const Activity &activity, QWidget *parent)
     setObjectName("frmActivity");
     setWindowTitle(texts(activity.window));
     auto *layout = new QVBoxLayout(this);
-    m_box = new SearchBox({.criteria = m_criteria, .find = "", .reset = ""}, texts, codes);
+    m_box = new SearchBox({.criteria = m_criteria, .find = "", .reset = ""}, texts, voyageCodes);
     layout->addWidget(m_box);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Close);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

@@ -33,7 +33,7 @@ void fileInOutbox(const SignedMessage &filed)
         throw texts.error("MSG_CHANGED");
     if (IsGeneralStatus(gsSigned, filed.status) && !IsGeneralStatus(gsSent, filed.status))
         withdrawFromOutbox(transaction, filed.message);
-    const Row header = selectRow(table, filed.message.where());
+    const Row header = filed.message.header();
 
     const OutboxTexts line = type.outboxTexts(filed.message, header);
     const int entry = aVexo_common->InsertMsgLog(filed.company, "GOVERNMENT", filed.message.type, column(header, type.related),

@@ -44,9 +44,8 @@ struct Entry
 // The message for this run alone, as it is now: it may have changed since it was chosen. Nothing when it can't be signed.
 std::optional<Entry> take(SignResult &result)
 {
-    const auto header = [&] { return selectRow(messageType(result.message.type).table, result.message.where()); };
     if (!aVexo_common->TakeTotalLock(result.message)) {
-        const Row locked = header();
+        const Row locked = result.message.header();
         result.reason = locked.exists() ? lockedText(result.message, locked) : texts("MSG_GONE");
         return {};
     }
@@ -54,7 +53,7 @@ std::optional<Entry> take(SignResult &result)
     result.reason = refusalToSign(result.message);
     if (!result.reason.isEmpty())
         return {};
-    return Entry {result.message, header(), std::move(lock), &result};
+    return Entry {result.message, result.message.header(), std::move(lock), &result};
 }
 
 template <typename... A>

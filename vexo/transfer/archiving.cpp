@@ -64,7 +64,7 @@ void restore(const MessageType &type, const MessageKey &message)
     copyMessages({type.table, message.where()}, archived, {});
     if (type.outgoing)
         updateData(type.table, {{"TOTALLOCK", false}, {"LOCK_USR", ""}}, message.where());
-    if (const Row header = selectRow(type.table, message.where()); header.has("MODIFIEDUID") && header.isNull("MODIFIEDUID"))
+    if (const Row header = message.header(); header.has("MODIFIEDUID") && header.isNull("MODIFIEDUID"))
         updateData(type.table, {{"MODIFIEDUID", header.value("CREATEDUID")}}, message.where());
     transaction.commit();
 }

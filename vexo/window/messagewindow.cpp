@@ -167,7 +167,7 @@ RowContext MessageWindow::rowContext()
 void MessageWindow::resetStatus(Transaction &)
 {
     const MessageType &type = messageType(m_message.type);
-    const auto stored = [&] { return selectRow(type.table, m_message.where()).toInt("STATUS"); };
+    const auto stored = [&] { return m_message.header().toInt("STATUS"); };
     int status = stored();
     if (IsGeneralStatus(gsSigned, status) && !IsGeneralStatus(gsSent, status)) {
         removeSignature(m_message); // signed while it was being opened: what lies in the outbox is no longer true
@@ -183,7 +183,7 @@ void MessageWindow::resetStatus(Transaction &)
 void MessageWindow::statusChanged()
 {
     if (m_sign)
-        showHeader(selectRow(messageType(m_message.type).table, m_message.where()));
+        showHeader(m_message.header());
 }
 
 void MessageWindow::showHeader(const Row &stored)
@@ -286,7 +286,7 @@ bool MessageWindow::mayHandOver(const QString &refusal)
     if (!leavePage())
         return false;
     aVexo_common->ReleaseAbandonedLocks(m_message);
-    const Row stored = selectRow(messageType(m_message.type).table, m_message.where());
+    const Row stored = m_message.header();
     if (!aVexo_common->IsViewByOtherUsr(stored.text("LOCK_USR")) && !stored.toBool("TOTALLOCK"))
         return true;
     MessageDlgC(refusal, mtInformation);
@@ -298,7 +298,7 @@ void MessageWindow::sign()
     if (!mayHandOver(words("MSG_SIGN_LOCKED")))
         return;
     // What the button knew may be old: the message can have been changed or sent elsewhere, the right withdrawn.
-    const int status = selectRow(messageType(m_message.type).table, m_message.where()).toInt("STATUS");
+    const int status = m_message.header().toInt("STATUS");
     if (!IsGeneralStatus(gsCompleted, status)) {
         MessageDlgC(words("MSG_VALIDATE_BEFORE_SIGN"), mtInformation);
     } else if (const QString refusal = refusalToSign(m_message); !refusal.isEmpty()) {
@@ -404,7 +404,7 @@ bool FormWindow::showFinding(const TNodePosData &position)
 
 void FormWindow::reload()
 {
-    m_header = selectRow(messageType(message().type).table, message().where());
+    m_header = message().header();
     m_page->load({});
     m_readOnly = m_reading || m_page->isClosed();
     m_page->setReadOnly(m_readOnly, aVexo_common->GetLockUsr(m_header.text("LOCK_USR")));

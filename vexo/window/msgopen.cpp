@@ -93,7 +93,7 @@ MessageWindow *openMessage(const MessageKey &message)
         return openWindow(message.type);
 
     const MessageType &type = messageType(message.type);
-    const Row header = selectRow(type.table, message.where());
+    const Row header = message.header();
     const QString name = header.exists() ? messageName(message.type, header) : aVexo_common->GetMsgName(message.type);
     const LogEntry entry {texts, "SYS_OPEN", {header.exists() ? messageName(message.type, header, true) : name}};
     const auto refuse = [&](const QString &text, TMsgDlgType box) {

@@ -72,7 +72,7 @@ bool existsAlready(const MessageType &type, const QString &SID)
     if (!type.isOnePerCompany())
         return false;
     const MessageKey message {type.code, {SID}};
-    const Row header = selectRow(type.table, message.where());
+    const Row header = message.header();
     if (header.toBool("DELETED"))
         MessageDlgC(texts("MSG_CI_IN_TRASH1", SID) + "\n" + texts("MSG_CI_IN_TRASH2"), mtInformation);
     else if (header.exists()
@@ -161,7 +161,7 @@ MessageKey createMessage(const QString &messageType, const QString &SID, const F
         if (::messageType(messageType).isOnePerCompany() && countRows(::messageType(messageType).table, {{"SID", SID}}))
             throw texts.error("MSG_ASK_OPEN1", SID);
         const MessageKey message = store(*kind, company, choices);
-        const Row header = selectRow(::messageType(messageType).table, message.where());
+        const Row header = message.header();
         logAction({texts, "SYS_NEW", {messageName(messageType, header, true)}}, true);
         return message;
     } catch (const Error &error) {

@@ -410,11 +410,13 @@ void DataSet::updateBatch()
         restore(undo);
         throw;
     }
-    m_touched = false;
     // An outer transaction may still fail: then everything written here is pending again.
-    transaction.afterRollback([self = QPointer(this), undo] {
-        if (self)
-            self->restore(undo);
+    transaction.afterRollback([self = QPointer(this), undo, touched = std::exchange(m_touched, false)] {
+        if (!self)
+            return;
+        self->restore(undo);
+        if (touched)
+            self->touch();
     });
     transaction.commit();
 }

@@ -106,11 +106,15 @@ TEST_F(DataTest, ABatchIsWrittenWholeOrStaysPending)
 
 TEST_F(DataTest, ARollbackAroundABatchMakesItPendingAgain)
 {
-    DataSet bills, log;
+    DataSet bills, log, marked;
     bills.open("M_MASTER", {{"UMR", "A1"}});
     log.open("MSG_LOG");
+    marked.open("M_MASTER", {{"UMR", "A1"}});
+    marked.touch();
     {
         Transaction outer;
+        marked.updateBatch();
+        EXPECT_FALSE(marked.isChanged());
         bills.setText("MASTER_REF", "NEW");
         bills.updateBatch();
         log.append({{"SID", "DEMO"}});
@@ -121,6 +125,7 @@ TEST_F(DataTest, ARollbackAroundABatchMakesItPendingAgain)
     EXPECT_TRUE(bills.isChanged());
     EXPECT_TRUE(log.isChanged());
     EXPECT_TRUE(log.isNull("UR"));
+    EXPECT_TRUE(marked.isChanged()); // what the mark stands for wasn't stored either
     bills.updateBatch();
     log.updateBatch();
     EXPECT_EQ(selectRow("M_MASTER", {{"MASTER_ID", 1}}).text("MASTER_REF"), "NEW");

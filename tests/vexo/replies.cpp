@@ -180,6 +180,21 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
     EXPECT_EQ(selectRow("M_QRDTL", {}).text("QRY_RESPONSE"), "Plums");
     EXPECT_FALSE(selectRow("M_QRDTL", {}).toBool("SUBMITTED"));
 
+    // What a failure at the last step takes back is saved with the next try.
+    items->setCurrentRow(0);
+    answer->setPlainText("Cherries");
+    {
+        const MessageAnswers failure;
+        refuse("UPDATE", "M_QR");
+        EXPECT_FALSE(window->page()->save());
+        allow("M_QR");
+    }
+    EXPECT_EQ(answer->toPlainText(), "Cherries");
+    EXPECT_TRUE(window->page()->isChanged());
+    EXPECT_TRUE(window->page()->save());
+    EXPECT_EQ(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 1}}).text("QRY_RESPONSE"), "Cherries");
+    EXPECT_EQ(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 2}}).text("QRY_RESPONSE"), "Plums");
+
     closeMessageWindows();
     updateData("M_QR", {{"DELETED", true}}, {});
     const MessageAnswers answers;

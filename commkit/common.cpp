@@ -252,16 +252,21 @@ QString GetTemporaryFile(const QString &folder, const QString &extension)
 {
     makeFolder(folder);
     const QDir place(folder);
+    static QString latest; // isn't given again, though its file may have moved on within the second
     for (int attempt = 1; attempt <= 1001; ++attempt) {
         const QDateTime now = QDateTime::currentDateTime();
         const QTime time = now.time();
         const QString name = mod36(now.date().month()) + mod36(now.date().day()) + mod36(time.hour())
             + base36(time.minute() * 60 + time.second(), 3) + base36(attempt, 2);
+        if (name.startsWith(latest.left(6)) && name <= latest)
+            continue;
         if (!place.entryList({name + ".*"}, QDir::Files).isEmpty())
             continue; // files that belong together differ in their extension only
         QFile file(place.filePath(name + extension));
-        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly)) {
+            latest = name;
             return file.fileName();
+        }
     }
     throw Texts("common.lng").error("MSG_NO_FILE", folder);
 }

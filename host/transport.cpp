@@ -273,13 +273,19 @@ QString take(const Record &record)
     throw texts.error("NO_MESSAGE", record.table->name);
 }
 
-// Each message by itself: what is wrong with one doesn't hold up the others.
-template <typename Items, typename Name, typename Work>
-bool forEach(const Items &items, const Report &report, Name name, Work work)
+// One program at a time: what another has just sent waits no more.
+Lock takeTurn()
 {
     const Lock lock = Lock::take("TRANSPORT");
     if (!lock)
         throw texts.error("BUSY");
+    return lock;
+}
+
+// Each message by itself: what is wrong with one doesn't hold up the others.
+template <typename Items, typename Name, typename Work>
+bool forEach(const Items &items, const Report &report, Name name, Work work)
+{
     bool all = true;
     for (const auto &item : items)
         try {
@@ -299,6 +305,7 @@ bool sendOutbox(const QString &folder, const Report &report)
 {
     if (!QDir(folder).exists())
         throw texts.error("NO_FOLDER", folder);
+    const Lock turn = takeTurn();
     const Rows waiting = selectRows("MSG_LOG", Where().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = 'OUTBOX')"), "UR");
     const auto name = [](const Row &entry) { return entry.text("MSG_ID") + " " + MessageKey::ofLog(entry).text(); };
     return forEach(waiting, report, name, [&](const Row &entry) {
@@ -309,6 +316,7 @@ bool sendOutbox(const QString &folder, const Report &report)
 
 bool receiveFile(const QString &path, const Report &report)
 {
+    const Lock turn = takeTurn();
     const auto name = [](const Record &record) { return record.table->name + " " + record.value("ICR").toString(); };
     return forEach(readRecords(recordsText(path)), report, name, [](const Record &record) {
         Transaction transaction;

@@ -204,13 +204,8 @@ Transaction::Transaction(Connection &connection) : m_connection(connection), m_d
 
 Transaction::~Transaction()
 {
-    if (!m_open)
-        return;
-    try {
+    if (m_open)
         rollback();
-    } catch (const Error &) {
-        // The connection is gone, and the transaction with it.
-    }
 }
 
 void Transaction::commit()
@@ -241,14 +236,22 @@ void Transaction::rollback()
     const auto mine = [this](const Connection::Hook &hook) { return hook.depth >= m_depth; };
     m_connection.m_rollbackHooks.removeIf(mine);
     m_connection.m_commitHooks.removeIf(mine);
-    for (const Connection::Hook &hook : undone)
-        hook.run();
-    if (m_depth > 1) {
-        m_connection.run(QStringLiteral("ROLLBACK TO SAVEPOINT level%1").arg(m_depth));
-        m_connection.run(QStringLiteral("RELEASE SAVEPOINT level%1").arg(m_depth));
-    } else if (m_connection.isOpen()) {
-        m_connection.run("ROLLBACK");
+    try {
+        if (m_depth > 1) {
+            m_connection.run(QStringLiteral("ROLLBACK TO SAVEPOINT level%1").arg(m_depth));
+            m_connection.run(QStringLiteral("RELEASE SAVEPOINT level%1").arg(m_depth));
+        } else if (m_connection.isOpen()) {
+            m_connection.run("ROLLBACK");
+        }
+    } catch (const Error &) {
+        // The connection is gone, and the transaction with it.
     }
+    for (const Connection::Hook &hook : undone) // they may read again
+        try {
+            hook.run();
+        } catch (const Error &error) {
+            qWarning("After a rollback: %s", error.what());
+        }
 }
 
 void Transaction::afterCommit(std::function<void()> hook)

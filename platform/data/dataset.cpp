@@ -2,6 +2,7 @@
 
 #include <QPointer>
 #include <algorithm>
+#include <memory>
 
 namespace {
 
@@ -402,22 +403,17 @@ void DataSet::updateBatch()
     post();
     if (!isChanged())
         return;
-    QList<Record> undo;
     Transaction transaction;
-    try {
-        write(undo);
-    } catch (const Error &) {
-        restore(undo);
-        throw;
-    }
-    // An outer transaction may still fail: then everything written here is pending again.
-    transaction.afterRollback([self = QPointer(this), undo, touched = std::exchange(m_touched, false)] {
-        if (!self)
-            return;
-        self->restore(undo);
-        if (touched)
+    // This one may fail or one around it: then everything written here is pending again.
+    const auto undo = std::make_shared<QList<Record>>();
+    transaction.afterRollback([self = QPointer(this), undo, touched = m_touched] {
+        if (self && touched)
             self->touch();
+        if (self)
+            self->restore(*undo);
     });
+    write(*undo);
+    m_touched = false;
     transaction.commit();
 }
 

@@ -128,6 +128,8 @@ TEST_F(KitTest, TemporaryFilesAreNamedAfterTheMoment)
     for (const QString &file : {flat, sealed})
         EXPECT_TRUE(QFile::exists(file) && name.match(QFileInfo(file).baseName()).hasMatch()) << file.toStdString();
     EXPECT_NE(QFileInfo(flat).baseName(), QFileInfo(sealed).baseName());
+    QFile::remove(sealed); // sent within the second
+    EXPECT_NE(GetTemporaryFile(WorkPath, ".EDI"), sealed);
 }
 
 TEST_F(KitTest, SecretsAreReadBackOnlyUnchanged)

@@ -95,7 +95,10 @@ QList<MessageKey> answered(const MessageKey &response)
 TfrmQryResponse::TfrmQryResponse(const MessageKey &response, QWidget *parent)
     : ReplyWindow(response, responsePage, answered(response), parent)
 {
-    connect(&m_page->form(), &Form::loaded, this, [this] { readAnswers(); }); // also when the user drops the edits
+    connect(&m_page->form(), &Form::loaded, this, [this] { // also when the user drops the edits
+        if (!m_page->rows().isChanged()) // else they are to be saved yet
+            readAnswers();
+    });
     if (items())
         connect(m_answered->view(0), &MessageView::itemChosen, this, [this] { showAnswer(); });
 }

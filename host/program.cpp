@@ -90,7 +90,7 @@ void createFirstUser()
     QString password = given.password;
     if (password.isEmpty()) {
         password = ask("Password: ", true);
-        if (isatty(STDIN_FILENO) && ask("The same again: ", true) != password)
+        if (isatty(STDIN_FILENO) && ask("Repeat the password: ", true) != password)
             throw Error(Texts("ovra.lng")("MSG_PASSWORDS_DIFFER"));
     }
     createUser(user, password);

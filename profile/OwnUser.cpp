@@ -19,7 +19,7 @@ constexpr FieldSpec fields[] = {
     {.control = "dbedtName", .column = "NAME", .span = 8, .maxLength = 35, .label = "lblName"},
     {.control = "dbedtJobT", .column = "JOBTITLE", .span = 8, .maxLength = 70, .label = "lblJobT"},
     {.control = "dbedtHKID", .column = "HKID", .span = 4, .upperCase = true, .ascii = true, .label = "lblHKID"},
-    {.control = "cbxLanguage", .kind = FieldKind::Lookup, .span = 4, .list = "LANGUAGE", .label = "lblLanguage"},
+    {.control = "cbxLanguage", .kind = FieldKind::Lookup, .span = 6, .list = "LANGUAGE", .label = "lblLanguage"},
     {.control = "GroupBox3", .kind = FieldKind::Group},
     {.control = "dbedtUPwd", .kind = FieldKind::Password, .span = 6, .maxLength = 50, .ascii = true, .label = "lblUPwd", .mark = "lblMD_UPwd"},
     {.control = "edtVPwd", .kind = FieldKind::Password, .span = 6, .maxLength = 50, .ascii = true, .label = "lblVPwd", .mark = "lblMD_VPwd"},

@@ -16,8 +16,8 @@ ReplyWindow::ReplyWindow(const MessageKey &reply, const RecordSpec &page, const 
     m_answered->setVisible(!answered.isEmpty());
     setCentralWidget(halves);
     const int character = fontMetrics().averageCharWidth();
-    restoreSize(QSize(196, 134) * character);
-    halves->setSizes({character * 108, character * 88});
+    restoreSize(QSize(208, 134) * character);
+    halves->setSizes({character * 120, character * 88});
 }
 
 void ReplyWindow::reload()

@@ -1,5 +1,13 @@
 #include "commkit/sectionlist.h"
 
+#include <QFile>
+
+TSectionList TSectionList::ofFile(const QString &path)
+{
+    QFile file(path);
+    return TSectionList(file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString());
+}
+
 void TSectionList::SetText(const QString &text)
 {
     QString lines = text;

@@ -9,6 +9,7 @@ class TSectionList
 {
 public:
     explicit TSectionList(const QString &text = {}) { SetText(text); }
+    static TSectionList ofFile(const QString &path); // empty when it can't be read
     void SetText(const QString &text);
     QString text() const;
 

@@ -28,8 +28,7 @@ QString upgrades()
 
 QString publicKey()
 {
-    QFile settings(ServerPath + "dbsvr.ini");
-    const TSectionList sections(settings.open(QIODevice::ReadOnly) ? QString::fromUtf8(settings.readAll()) : QString());
+    const TSectionList sections = TSectionList::ofFile(ServerPath + "dbsvr.ini");
     return QDir(ServerPath).filePath(sections.ReadString("SECURITY", "Upgrade key", "upgrades.pem"));
 }
 

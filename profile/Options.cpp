@@ -228,10 +228,9 @@ bool isInFile(const QString &section)
         std::begin(fileSections), std::end(fileSections), [&](const char *one) { return section == QLatin1String(one); });
 }
 
-TSectionList readFile()
+QString settingsFile()
 {
-    QFile file(ServerPath + "dbsvr.ini");
-    return TSectionList(file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString());
+    return ServerPath + "dbsvr.ini";
 }
 
 class TfrmOptions : public TabWindow
@@ -275,7 +274,7 @@ TfrmOptions::TfrmOptions() : TabWindow("frmOptions", "pgeOptions", "btnOK", "btn
 
 void TfrmOptions::load()
 {
-    const TSectionList file = readFile();
+    const TSectionList file = TSectionList::ofFile(settingsFile());
     const RowIndex parameters(selectRows("SYSTEM_PARAM"), {"SECTION_ID", "IDENT"});
     for (const Option &option : options) {
         const QString stored = isInFile(option.section) ? file.ReadString(option.section, option.ident, {})
@@ -335,7 +334,7 @@ Values TfrmOptions::changes() const
 void TfrmOptions::store(Transaction &t)
 {
     const Values changed = changes();
-    TSectionList file = readFile();
+    TSectionList file = TSectionList::ofFile(settingsFile());
     bool writeFile = false;
     for (auto value = changed.begin(); value != changed.end(); ++value) {
         const QString section = value.key().section('/', 0, 0), ident = value.key().section('/', 1);
@@ -348,9 +347,8 @@ void TfrmOptions::store(Transaction &t)
     }
     t.afterCommit([language = text("ComboBox1"), file, writeFile] {
         gsSysLang = language;
-        if (const QString reason = writeFile ? saveFile(ServerPath + "dbsvr.ini", file.text().toUtf8()) : QString();
-            !reason.isEmpty())
-            MessageDlgC(texts("MSG_FILE", ServerPath + "dbsvr.ini") + "\n" + reason, mtError);
+        if (const QString reason = writeFile ? saveFile(settingsFile(), file.text().toUtf8()) : QString(); !reason.isEmpty())
+            MessageDlgC(texts("MSG_FILE", settingsFile()) + "\n" + reason, mtError);
     });
 }
 

@@ -18,12 +18,6 @@ QString settingsFile()
     return ServerPath + Host::instance().data->userId().replace('/', '_') + ".dat";
 }
 
-TSectionList readSettings()
-{
-    QFile file(settingsFile());
-    return TSectionList(file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString());
-}
-
 }
 
 CoverDialog::CoverDialog(const char *name, std::span<const FieldSpec> fields, const CoverSettings &settings, QWidget *parent)
@@ -31,7 +25,7 @@ CoverDialog::CoverDialog(const char *name, std::span<const FieldSpec> fields, co
 {
     setObjectName(name);
     m_form = new Form(this, m_none, fields);
-    const TSectionList known = readSettings();
+    const TSectionList known = TSectionList::ofFile(settingsFile());
     for (const auto &[control, ident] : m_settings.fields)
         m_form->setText(control, known.ReadString(m_settings.section, ident, {}));
 }
@@ -46,7 +40,7 @@ bool CoverDialog::ask()
 void CoverDialog::accept()
 {
     guarded([&] { // the sheet can be printed all the same
-        TSectionList settings = readSettings();
+        TSectionList settings = TSectionList::ofFile(settingsFile());
         for (const auto &[control, ident] : m_settings.fields)
             settings.WriteString(m_settings.section, ident, text(control));
         if (const QString reason = saveFile(settingsFile(), settings.text().toUtf8()); !reason.isEmpty())

@@ -13,8 +13,7 @@ RowDialog::RowDialog(const RowDialogSpec &spec, const Where &where, RowContext c
 {
     setObjectName(spec.form);
     auto *layout = new QVBoxLayout(this);
-    auto *note = new QLabel(this);
-    note->setObjectName("lblNote");
+    auto *note = named("lblNote", new QLabel(this));
     note->setWordWrap(true);
     layout->addWidget(note);
     auto *sheet = new QWidget(this);

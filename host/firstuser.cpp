@@ -18,16 +18,13 @@ Login askFirstUser()
     QDialog dialog;
     dialog.setObjectName("frmFirstUser");
     auto *form = new QFormLayout(&dialog);
-    auto *intro = new QLabel;
-    intro->setObjectName("lblIntro");
+    auto *intro = named("lblIntro", new QLabel);
     intro->setWordWrap(true);
     form->addRow(intro);
     const auto field = [&](const char *name, const char *label) {
-        auto *edit = new QLineEdit;
-        edit->setObjectName(name);
+        auto *edit = named(name, new QLineEdit);
         edit->setMaxLength(longestPassword);
-        auto *caption = new QLabel;
-        caption->setObjectName(label);
+        auto *caption = named(label, new QLabel);
         caption->setBuddy(edit);
         form->addRow(caption, edit);
         return edit;

@@ -81,23 +81,19 @@ MainWindow::MainWindow()
     setObjectName("frmMain");
     setWindowTitle(texts("CAP_MAIN", sLoginID));
 
-    m_tree = new QTreeWidget;
-    m_tree->setObjectName("treeServices");
+    m_tree = named("treeServices", new QTreeWidget);
     m_tree->setHeaderHidden(true);
     m_tree->setMinimumWidth(180);
     m_tree->setIconSize({18, 18});
     m_tree->setIndentation(14);
-    m_pane = new QWidget;
-    m_pane->setObjectName("pnlService");
+    m_pane = named("pnlService", new QWidget);
     (new QVBoxLayout(m_pane))->setContentsMargins(0, 0, 0, 0);
-    m_folders = new FolderView;
-    m_folders->setObjectName("pnlFolder");
+    m_folders = named("pnlFolder", new FolderView);
     m_views = new QStackedWidget;
     m_views->addWidget(m_pane);
     m_views->addWidget(m_folders);
 
-    auto *splitter = new QSplitter;
-    splitter->setObjectName("splitter");
+    auto *splitter = named("splitter", new QSplitter);
     splitter->addWidget(m_tree);
     splitter->addWidget(m_views);
     splitter->setStretchFactor(1, 1);
@@ -111,11 +107,9 @@ MainWindow::MainWindow()
     for (const Command command : {Command::Open, Command::Undelete, Command::Delete})
         m_folders->list()->addAction(m_commands.value(int(command)));
     setStatusText(userPane, texts("CAP_USER", sLoginID));
-    auto *version = new QLabel(texts("CAP_VERSION", Local_Version));
-    version->setObjectName("lblVersion");
+    auto *version = named("lblVersion", new QLabel(texts("CAP_VERSION", Local_Version)));
     statusBar()->addPermanentWidget(version);
-    auto *progress = new QProgressBar;
-    progress->setObjectName("prgImport");
+    auto *progress = named("prgImport", new QProgressBar);
     progress->setMaximumWidth(160);
     statusBar()->addPermanentWidget(progress);
     new ImportQueue(progress);

@@ -24,8 +24,7 @@ const Texts texts("login.lng");
 
 QLineEdit *upperCaseEdit(const char *name, QWidget *parent)
 {
-    auto *edit = new QLineEdit(parent);
-    edit->setObjectName(name);
+    auto *edit = named(name, new QLineEdit(parent));
     edit->setMaxLength(longestPassword);
     typeCapitals(edit);
     return edit;
@@ -39,28 +38,22 @@ TfrmLogin::TfrmLogin(QWidget *parent) : QDialog(parent)
     edtUser = upperCaseEdit("edtUser", this);
     edtPswd = upperCaseEdit("edtPswd", this);
     edtPswd->setEchoMode(QLineEdit::Password);
-    chkGateway = new QCheckBox(this);
-    chkGateway->setObjectName("chkGateway");
-    ComboBox1 = new QComboBox(this);
-    ComboBox1->setObjectName("ComboBox1");
+    chkGateway = named("chkGateway", new QCheckBox(this));
+    ComboBox1 = named("ComboBox1", new QComboBox(this));
     ComboBox1->addItem(texts("CAP_DEFAULT"), QString());
     for (const CodeItem &language : languages())
         ComboBox1->addItem(language.text, language.code);
-    auto *lblVersion = new QLabel(texts("CAP_VERSION", Local_Version), this);
-    lblVersion->setObjectName("lblVersion");
+    auto *lblVersion = named("lblVersion", new QLabel(texts("CAP_VERSION", Local_Version), this));
     lblVersion->setEnabled(false);
-    auto *title = new QLabel(this);
-    title->setObjectName("lblTitle");
+    auto *title = named("lblTitle", new QLabel(this));
     QFont large = title->font();
     large.setPointSizeF(large.pointSizeF() * 1.5);
     large.setBold(true);
     title->setFont(large);
 
-    btnLogin = new QPushButton(this);
-    btnLogin->setObjectName("btnLogin");
+    btnLogin = named("btnLogin", new QPushButton(this));
     btnLogin->setDefault(true);
-    btnExit = new QPushButton(this);
-    btnExit->setObjectName("btnExit");
+    btnExit = named("btnExit", new QPushButton(this));
     auto *buttons = new QDialogButtonBox(this);
     buttons->addButton(btnLogin, QDialogButtonBox::AcceptRole);
     buttons->addButton(btnExit, QDialogButtonBox::RejectRole);
@@ -71,8 +64,7 @@ TfrmLogin::TfrmLogin(QWidget *parent) : QDialog(parent)
     form->setContentsMargins(28, 24, 28, 20);
     form->setVerticalSpacing(10);
     const auto row = [&](const char *name, QWidget *field) {
-        auto *label = new QLabel(this);
-        label->setObjectName(name);
+        auto *label = named(name, new QLabel(this));
         label->setBuddy(field);
         form->addRow(label, field);
     };

@@ -37,8 +37,7 @@ TPopForm *statusLegend(QWidget *owner, const QString &messageType)
     auto *window = new TPopForm(owner);
     window->setObjectName(legend->form);
     auto *layout = new QVBoxLayout(window);
-    auto *box = new QGroupBox;
-    box->setObjectName("grpbxStatus");
+    auto *box = named("grpbxStatus", new QGroupBox);
     layout->addWidget(box);
     auto *grid = new QGridLayout(box);
     grid->setHorizontalSpacing(18);

@@ -46,8 +46,7 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
 {
     setObjectName("frmMstrKey");
     auto *layout = new QVBoxLayout(this);
-    auto *instruction = new QLabel;
-    instruction->setObjectName("lblInstruction");
+    auto *instruction = named("lblInstruction", new QLabel);
     layout->addWidget(instruction);
     auto *form = new Form(this, m_bill, billFields);
     layout->addWidget(okAndCancel(this));
@@ -100,14 +99,12 @@ int AdvDeleteDlg(const QString &question)
     auto *layout = new QGridLayout(&dialog);
     layout->setSizeConstraint(QLayout::SetFixedSize);
     layout->setHorizontalSpacing(14);
-    auto *image = new QLabel;
-    image->setObjectName("imgConfirm");
+    auto *image = named("imgConfirm", new QLabel);
     image->setPixmap(icon("box-question").pixmap({32, 32}, dialog.devicePixelRatioF()));
     layout->addWidget(image, 0, 0, Qt::AlignTop);
     constexpr int textWidth = 420;
     const auto text = [&](const char *name, int row) {
-        auto *label = new QLabel;
-        label->setObjectName(name);
+        auto *label = named(name, new QLabel);
         label->setTextFormat(Qt::PlainText);
         label->setWordWrap(true);
         label->setFixedWidth(textWidth);
@@ -116,8 +113,7 @@ int AdvDeleteDlg(const QString &question)
     };
     auto *info = text("lblGeneralInfo", 0);
     auto *more = text("lblAdvanceInfo", 1);
-    auto *option = new QCheckBox;
-    option->setObjectName("chkAdvanceInfo");
+    auto *option = named("chkAdvanceInfo", new QCheckBox);
     option->setChecked(true);
     layout->addWidget(option, 2, 1);
     layout->addWidget(okAndCancel(&dialog, "btnOK", "btnCancel"), 3, 0, 1, 2);

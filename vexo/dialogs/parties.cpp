@@ -124,8 +124,7 @@ PartyPopup::PartyPopup(QAbstractButton *button, const DialogContext &context, Pa
     }
 
     auto *layout = new QVBoxLayout(this);
-    auto *box = new QGroupBox;
-    box->setObjectName("grpbxParty");
+    auto *box = named("grpbxParty", new QGroupBox);
     layout->addWidget(box);
     m_form = new Form(box, m_entry, specs, countries);
     QDialogButtonBox *buttons = okAndCancel(this);

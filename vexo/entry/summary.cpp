@@ -58,8 +58,7 @@ SummaryPage::SummaryPage(QWidget *parent) : QWidget(parent)
     auto *page = new QVBoxLayout(this);
     page->setContentsMargins(24, 18, 24, 18);
     const auto heading = [&](const char *name, int scale) {
-        auto *label = new QLabel;
-        label->setObjectName(name);
+        auto *label = named(name, new QLabel);
         QFont font = label->font();
         font.setBold(true);
         font.setPointSizeF(font.pointSizeF() * scale / 100);
@@ -68,8 +67,7 @@ SummaryPage::SummaryPage(QWidget *parent) : QWidget(parent)
         page->addWidget(label);
     };
     const auto line = [&](const char *name) {
-        auto *label = new QLabel;
-        label->setObjectName(name);
+        auto *label = named(name, new QLabel);
         label->setIndent(12);
         label->setWordWrap(true);
         page->addWidget(label);

@@ -139,20 +139,16 @@ bool mayPass(Act act, const MessageKey &message, const MessageState &state, Righ
 TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
 {
     setObjectName("frmOpenVexoMsg");
-    lblTitle = new QLabel;
-    lblTitle->setObjectName("lblTitle");
+    lblTitle = named("lblTitle", new QLabel);
     lblTitle->setMargin(6);
     QFont bold = lblTitle->font();
     bold.setBold(true);
     bold.setPointSizeF(bold.pointSizeF() * 1.25);
     lblTitle->setFont(bold);
 
-    wdbgrdOpenFrm = new MessageGrid;
-    wdbgrdOpenFrm->setObjectName("wdbgrdOpenFrm");
-    auto *list = new QWidget;
-    list->setObjectName("VexoMsg");
-    lblMore = new QLabel;
-    lblMore->setObjectName("lblMore");
+    wdbgrdOpenFrm = named("wdbgrdOpenFrm", new MessageGrid);
+    auto *list = named("VexoMsg", new QWidget);
+    lblMore = named("lblMore", new QLabel);
     lblMore->setMargin(6);
     m_page = new QVBoxLayout(list);
     m_page->setContentsMargins({});
@@ -162,8 +158,7 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
     m_page->addWidget(wdbgrdOpenFrm);
 
     m_summary = new SummaryPage;
-    ntbkVexo = new QStackedWidget;
-    ntbkVexo->setObjectName("ntbkVexo");
+    ntbkVexo = named("ntbkVexo", new QStackedWidget);
     ntbkVexo->addWidget(list);
     ntbkVexo->addWidget(m_summary);
     auto *whole = new QVBoxLayout(this);
@@ -214,8 +209,7 @@ std::function<void()> TfrmOpenVexoMsg::command(void (TfrmOpenVexoMsg::*run)())
 
 void TfrmOpenVexoMsg::buildMenu()
 {
-    pmunRcd = new QMenu(this);
-    pmunRcd->setObjectName("pmunRcd");
+    pmunRcd = named("pmunRcd", new QMenu(this));
     pmunRcd->setToolTipsVisible(true);
     for (const ListCommand &command : listCommands) {
         QAction *action = pmunRcd->addAction(icon(command.icon), QString());
@@ -459,6 +453,7 @@ void TfrmOpenVexoMsg::SelectAllRecord()
 {
     wdbgrdOpenFrm->selectAll();
 }
+
 void TfrmOpenVexoMsg::newMessage(const QString &messageType)
 {
     if (const auto message = startMessage(messageType, window())) {

@@ -182,8 +182,7 @@ public:
         auto *layout = new QVBoxLayout(this);
         for (const auto &[edit, name, label] : {std::tuple {&edtOrgLicenceNo, "edtOrgLicenceNo", "lblOrgLicenceNo"},
                  {&edtNewLicenceNo, "edtNewLicenceNo", "lblNewLicenceNo"}}) {
-            auto *caption = new QLabel;
-            caption->setObjectName(label);
+            auto *caption = named(label, new QLabel);
             *edit = new QLineEdit;
             (*edit)->setObjectName(name);
             (*edit)->setMaxLength(numberLength);
@@ -251,6 +250,22 @@ int shownDocuments()
     return columns.isEmpty() ? 10 : qBound(1, columns.toInt(), CargoDocuments::most);
 }
 
+QTableView *gridOf(DocumentTable *table)
+{
+    auto *grid = named("grid", new QTableView);
+    grid->setModel(table);
+    grid->setWordWrap(false);
+    grid->setItemDelegate(new NumberDelegate(grid));
+    grid->setEditTriggers(QAbstractItemView::AllEditTriggers);
+    grid->horizontalHeader()->setSectionsMovable(true);
+    grid->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    const int letter = grid->fontMetrics().averageCharWidth();
+    for (int column = 0; column < table->columnCount(); ++column)
+        grid->setColumnWidth(
+            column, letter * (table->document(column) < 0 ? table->itemColumn(column).share : documentShare) + 12);
+    return grid;
+}
+
 TfrmBatchUpdateLic::TfrmBatchUpdateLic(const DialogContext &manifest, bool amendment)
     : QDialog(manifest.owner), m_manifest(manifest), m_amendment(amendment), m_shown(shownDocuments())
 {
@@ -261,18 +276,15 @@ TfrmBatchUpdateLic::TfrmBatchUpdateLic(const DialogContext &manifest, bool amend
     connect(m_box, &SearchBox::asked, this, &TfrmBatchUpdateLic::search);
 
     const auto button = [this](const char *name, auto run) {
-        auto *made = new QPushButton;
-        made->setObjectName(name);
+        auto *made = named(name, new QPushButton);
         made->setAutoDefault(false);
         connect(made, &QPushButton::clicked, this, run);
         return made;
     };
     auto *line = new QHBoxLayout;
     layout->addLayout(line);
-    auto *caption = new QLabel;
-    caption->setObjectName("lblAddLicenceNo");
-    edtAddLicenceNo = new QLineEdit;
-    edtAddLicenceNo->setObjectName("edtAddLicenceNo");
+    auto *caption = named("lblAddLicenceNo", new QLabel);
+    edtAddLicenceNo = named("edtAddLicenceNo", new QLineEdit);
     edtAddLicenceNo->setMaxLength(numberLength);
     caption->setBuddy(edtAddLicenceNo);
     connect(edtAddLicenceNo, &QLineEdit::returnPressed, this, &TfrmBatchUpdateLic::add);
@@ -285,18 +297,7 @@ TfrmBatchUpdateLic::TfrmBatchUpdateLic(const DialogContext &manifest, bool amend
     line->addStretch();
 
     m_table = new DocumentTable(m_shown, this);
-    grid = new QTableView;
-    grid->setObjectName("grid");
-    grid->setModel(m_table);
-    grid->setWordWrap(false);
-    grid->setItemDelegate(new NumberDelegate(grid));
-    grid->setEditTriggers(QAbstractItemView::AllEditTriggers);
-    grid->horizontalHeader()->setSectionsMovable(true);
-    grid->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-    const int letter = grid->fontMetrics().averageCharWidth();
-    for (int column = 0; column < m_table->columnCount(); ++column)
-        grid->setColumnWidth(
-            column, letter * (m_table->document(column) < 0 ? m_table->itemColumn(column).share : documentShare) + 12);
+    grid = gridOf(m_table);
     layout->addWidget(grid, 1);
 
     auto *buttons = new QDialogButtonBox;

@@ -110,21 +110,26 @@ private:
     Rows m_rows;
 };
 
+static QListWidget *typeList()
+{
+    auto *list = named("pgcResVEXO", new QListWidget);
+    for (const MessageType &type : archivedTypes()) {
+        if (type.sharesTables() && !aVexo_common->GetDirectSubmit())
+            continue;
+        auto *item = new QListWidgetItem(
+            icon(type.table == QLatin1String("M_ACK") ? "acknowledged" : type.tag), aVexo_common->GetMsgName(type.code), list);
+        item->setData(Qt::UserRole, type.code);
+    }
+    list->setSizeAdjustPolicy(QAbstractItemView::AdjustToContents);
+    list->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
+    return list;
+}
+
 TfrmVexo_Restore::TfrmVexo_Restore(QWidget *parent) : QDialog(parent)
 {
     setObjectName("frmVexo_Restore");
     setWindowFlag(Qt::WindowMaximizeButtonHint);
-    pgcResVEXO = named("pgcResVEXO", new QListWidget);
-    for (const MessageType &type : archivedTypes()) {
-        if (type.sharesTables() && !aVexo_common->GetDirectSubmit())
-            continue;
-        auto *item = new QListWidgetItem(icon(type.table == QLatin1String("M_ACK") ? "acknowledged" : type.tag),
-            aVexo_common->GetMsgName(type.code), pgcResVEXO);
-        item->setData(Qt::UserRole, type.code);
-    }
-    pgcResVEXO->setSizeAdjustPolicy(QAbstractItemView::AdjustToContents);
-    pgcResVEXO->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
-
+    pgcResVEXO = typeList();
     m_messages = new ArchivedMessages(this);
     wdbgrdRestoreVexo = named("wdbgrdRestoreVexo", new QTableView);
     wdbgrdRestoreVexo->setModel(m_messages);

@@ -33,8 +33,7 @@ TfrmNewManifest::TfrmNewManifest(const NewMessageType &type, QWidget *parent) : 
     auto *form = new QFormLayout(this);
     const auto add = [&](const char *label, auto *field, const char *name, bool asked = true) {
         field->setObjectName(name);
-        auto *caption = new QLabel;
-        caption->setObjectName(label);
+        auto *caption = named(label, new QLabel);
         caption->setBuddy(field);
         form->addRow(caption, field);
         form->setRowVisible(field, asked);
@@ -59,8 +58,7 @@ TfrmNewManifest::TfrmNewManifest(const NewMessageType &type, QWidget *parent) : 
     auto *directions = add("lblInOut", new QWidget, "pnlInOut", type.asks.testFlag(Ask::Direction));
     auto *row = new QHBoxLayout(directions);
     row->setContentsMargins({});
-    rdgrpInOut = new QButtonGroup(this);
-    rdgrpInOut->setObjectName("rdgrpInOut");
+    rdgrpInOut = named("rdgrpInOut", new QButtonGroup(this));
     for (const char code : {'I', 'O'}) {
         auto *button = new QRadioButton(aVexo_common->GetIOBoundText(QChar(code)));
         button->setObjectName(code == 'I' ? "rdbtnInbound" : "rdbtnOutbound");
@@ -70,8 +68,7 @@ TfrmNewManifest::TfrmNewManifest(const NewMessageType &type, QWidget *parent) : 
     row->addStretch();
     rdgrpInOut->button('I')->setChecked(true);
 
-    chkbxOption = new QCheckBox;
-    chkbxOption->setObjectName("chkbxOption");
+    chkbxOption = named("chkbxOption", new QCheckBox);
     chkbxOption->setChecked(aVexo_common->GetOptionalFld(type.code));
     form->addRow(chkbxOption);
     form->setRowVisible(chkbxOption, type.asks.testFlag(Ask::OptionalFields));

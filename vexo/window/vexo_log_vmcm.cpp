@@ -60,8 +60,7 @@ ValidationLog::ValidationLog(const QString &messageType, const QString &referenc
     connect(m_tree, &QTreeView::activated, this, &ValidationLog::go);
 
     const auto menuItem = [&](const char *name, auto slot) {
-        auto *action = new QAction(m_tree);
-        action->setObjectName(name);
+        auto *action = named(name, new QAction(m_tree));
         m_tree->addAction(action);
         connect(action, &QAction::triggered, this, slot);
     };
@@ -76,8 +75,7 @@ ValidationLog::ValidationLog(const QString &messageType, const QString &referenc
     line->setSpacing(0);
     line->addWidget(m_title, 1);
     const auto button = [&](const char *name, const QIcon &icon, auto slot) {
-        auto *button = new QToolButton;
-        button->setObjectName(name);
+        auto *button = named(name, new QToolButton);
         button->setIcon(icon);
         button->setAutoRaise(true);
         line->addWidget(button);

@@ -147,7 +147,7 @@ PartyPopup::PartyPopup(QAbstractButton *button, const DialogContext &context, Pa
     m_form->setReadOnly(m_readOnly);
     m_form->setMandatory(control("edt%Name"), required);
     m_form->setMandatory(control("edt%Addr1"), required);
-    setMinimumWidth(480);
+    setMinimumWidth(560);
 
     // The page mostly has the name already: the user comes for the details.
     const PartyField *wanted = m_fields.at(m_atStart.first().isEmpty() ? 0 : 1);

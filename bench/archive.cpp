@@ -1,6 +1,6 @@
 // What moving messages into the archive, or deleting them for good, costs above one bare statement for each table.
 
-#include "bench/ratio.h"
+#include "bench/program.h"
 #include "platform/data/archive.h"
 #include "platform/data/messagerows.h"
 #include "vexo/message/msgtrash.h"
@@ -36,12 +36,7 @@ void store(const char *first, const QDateTime &shipped)
 int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
-    const BenchDatabase database;
-    ServerBasePath = database.folder();
-    BenchHost host;
-    Host::instance().data = &host;
-    TVexo_common common;
-    aVexo_common = &common;
+    const BenchProgram program;
     const QDateTime now = QDateTime::currentDateTime();
     for (const char *first : {"A", "B", "C", "D", "E"})
         store(first, now);
@@ -91,5 +86,4 @@ int main(int argc, char **argv)
             for (int i = 0; i < 100; ++i)
                 DelMsgFromMsgFolder({"EMCM01", {"A" + QString::number(next++).rightJustified(6, '0')}});
         });
-    aVexo_common = nullptr;
 }

@@ -1,6 +1,6 @@
 // What opening a manifest, expanding a bill and moving through the outline cost, in a small manifest and a large one.
 
-#include "bench/ratio.h"
+#include "bench/program.h"
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/outline/records.h"
 #include "vexo/window/msgopen.h"
@@ -46,13 +46,7 @@ void walk(const MessageKey &message)
 int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
-    const BenchDatabase database;
-    ServerBasePath = database.folder();
-    BenchHost host;
-    Host::instance().data = &host;
-    TVexo_common common;
-    aVexo_common = &common;
-    gsUserLang = gsSysLang = "en";
+    const BenchProgram program;
     makeManifest("SMALL", 10, 10);
     makeManifest("LARGE", 5000, 10);
     Connection::instance().run("ANALYZE"); // a server does so by itself, only later

@@ -1,17 +1,12 @@
 // What it costs to show 100,000 manifests, and to select all of them.
 
-#include "bench/ratio.h"
+#include "bench/program.h"
 #include "vexo/entry/vexo_openform.h"
 
 int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
-    const BenchDatabase database;
-    BenchHost host;
-    Host::instance().data = &host;
-    gsUserLang = gsSysLang = "en";
-    TVexo_common common;
-    aVexo_common = &common;
+    BenchProgram program;
 
     QList<QVariantList> rows;
     const QDateTime day = QDateTime::fromString("2026-01-01T00:00:00", Qt::ISODate);
@@ -47,9 +42,9 @@ int main(int argc, char **argv)
                     query.value(i);
         });
 
-    host.questions = 0;
+    program.host.questions = 0;
     const double select = milliseconds([&] { explorer.SelectAllRecord(); }, 1);
-    std::printf("%-44s %8.0f ms   rights asked %d times for 20 companies\n", "select all of them", select, host.questions);
+    std::printf(
+        "%-44s %8.0f ms   rights asked %d times for 20 companies\n", "select all of them", select, program.host.questions);
     std::printf("%-44s %8.0f ms\n", "reload with all of them selected", milliseconds([&] { explorer.refresh(); }, 1));
-    aVexo_common = nullptr;
 }

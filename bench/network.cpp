@@ -3,7 +3,7 @@
 //
 //     ./test --server && export OVRA_TEST_SERVER=$(bench/slow-network.py 127.0.0.1:PORT 3)
 
-#include "bench/ratio.h"
+#include "bench/program.h"
 #include "commkit/CustDialogs.h"
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/manifest/vexo_main.h"
@@ -18,7 +18,8 @@ void makeManifest(int number)
 {
     const QString umr = QStringLiteral("M%1").arg(number, 3, 10, QChar('0'));
     insertData("M_CM",
-        {{"UMR", umr}, {"SID", "S"}, {"STATEMENT", "1"}, {"TXPRT_MODE", "1"}, {"IO_BOUND", "I"}, {"STATUS", 3}, {"MASTER_SEQ", 11}});
+        {{"UMR", umr}, {"SID", "S"}, {"STATEMENT", "1"}, {"TXPRT_MODE", "1"}, {"IO_BOUND", "I"}, {"STATUS", 3},
+            {"MASTER_SEQ", 11}});
     QList<QVariantList> bills, consignments;
     for (int bill = 1; bill <= 10; ++bill) {
         bills << QVariantList {umr, bill, "BL" + QString::number(bill), 2};
@@ -42,13 +43,7 @@ void measure(const char *name, double limit, const std::function<void()> &work)
 int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
-    const BenchDatabase database;
-    ServerBasePath = database.folder();
-    BenchHost host;
-    Host::instance().data = &host;
-    TVexo_common common;
-    aVexo_common = &common;
-    gsUserLang = gsSysLang = "en";
+    const BenchProgram program;
     messageResponder = [](const QString &message, TMsgDlgButtons buttons) {
         std::printf("  box: %s\n", qPrintable(message));
         return buttons.testFlag(mbYes) ? int(mrYes) : int(mrOk);
@@ -79,5 +74,4 @@ int main(int argc, char **argv)
         PhyDel_Msg(entries);
     });
     std::printf("left: %d\n", countRows("M_CM"));
-    aVexo_common = nullptr;
 }

@@ -1,6 +1,6 @@
 // What it costs to put a large manifest on pages, to show them and to write them into a PDF file.
 
-#include "bench/ratio.h"
+#include "bench/program.h"
 #include "platform/ui/report.h"
 #include "vexo/reports/vexo_mainRpt.h"
 #include "vexo_comm/vexo_common.h"
@@ -66,12 +66,7 @@ void writeBare(const QStringList &pages)
 int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
-    const BenchDatabase database;
-    TVexo_common common;
-    aVexo_common = &common;
-    gsUserLang = gsSysLang = "en";
-    BenchHost host;
-    Host::instance().data = &host;
+    const BenchProgram program;
     makeManifest();
     const ManifestPrint manifest {{"EMCM01", {"U"}}};
 

@@ -1,6 +1,6 @@
 // What it costs to find manifests by what lies in them: 100,000 of them with 1,000,000 consignments and 300,000 containers.
 
-#include "bench/ratio.h"
+#include "bench/program.h"
 #include "vexo/message/msgsearch.h"
 
 namespace {
@@ -20,12 +20,7 @@ void fill(const char *table, const char *names, const char *columns, int rows)
 int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
-    const BenchDatabase database;
-    BenchHost host;
-    Host::instance().data = &host;
-    gsUserLang = gsSysLang = "en";
-    TVexo_common common;
-    aVexo_common = &common;
+    const BenchProgram program;
 
     constexpr int manifests = 100000, consignments = 1000000;
     Transaction transaction;
@@ -78,5 +73,4 @@ int main(int argc, char **argv)
         if (found < one.found)
             std::printf("    found only %d\n", found);
     }
-    aVexo_common = nullptr;
 }

@@ -1,6 +1,6 @@
 // What importing and exporting a large manifest cost above writing and reading its rows.
 
-#include "bench/ratio.h"
+#include "bench/program.h"
 #include "vexo/transfer/manifestwriter.h"
 #include "vexo_comm/vexo_common.h"
 #include "vximp/VXImp_Init.h"
@@ -58,12 +58,7 @@ qint64 memory(const char *field)
 int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
-    const BenchDatabase database;
-    TVexo_common common;
-    aVexo_common = &common;
-    gsUserLang = gsSysLang = "en";
-    BenchHost host;
-    Host::instance().data = &host;
+    const BenchProgram program;
     insertData("CMPY_C", {{"SID", "ACME01"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
 
     const QByteArray xml = manifestFile();

@@ -373,20 +373,8 @@ void Binding::applyReadOnly()
         m_control->setPalette(palette);
 }
 
-// The text whole, where the control has no room for it.
-void Binding::showCutText(const QHelpEvent &event)
-{
-    const auto *edit = static_cast<QLineEdit *>(m_control);
-    const bool cut = edit->fontMetrics().horizontalAdvance(edit->text()) > edit->width() - 8;
-    QToolTip::showText(event.globalPos(), cut ? "<qt>" + edit->text().toHtmlEscaped() + "</qt>" : QString(), m_control);
-}
-
 bool Binding::eventFilter(QObject *object, QEvent *event)
 {
-    if (event->type() == QEvent::ToolTip && m_spec.kind == FieldKind::Text && m_control->toolTip().isEmpty()) {
-        showCutText(*static_cast<QHelpEvent *>(event));
-        return true;
-    }
     auto *box = qobject_cast<QComboBox *>(object);
     // Scrolling a page must not change the drop-downs that pass under the mouse.
     if (box && event->type() == QEvent::Wheel) {

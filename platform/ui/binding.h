@@ -12,7 +12,6 @@
 #include <optional>
 
 class QComboBox;
-class QHelpEvent;
 class QLineEdit;
 
 class Binding : public QObject
@@ -54,7 +53,6 @@ private:
     void store(const QString &text);
     void applyReadOnly();
     bool isShownOnly() const { return m_spec.kind == FieldKind::Text || m_spec.kind == FieldKind::Note; }
-    void showCutText(const QHelpEvent &event);
 
     bool isFree() const { return !*m_spec.column; }
 

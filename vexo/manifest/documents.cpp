@@ -123,8 +123,7 @@ void CargoDocuments::save(bool amendment) const
     });
     insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"}, rows);
 
-    const QString last = "(SELECT MAX(SD_ID) FROM M_SD WHERE M_SD.UMR = M_CARGO.UMR AND M_SD.MASTER_ID = M_CARGO.MASTER_ID"
-                         " AND M_SD.CON_ID = M_CARGO.CON_ID AND M_SD.CARGO_ID = M_CARGO.CARGO_ID)";
+    const QString last = QStringLiteral("(SELECT MAX(SD_ID) FROM M_SD WHERE %1)").arg(documentsOfCargo);
     Connection::instance().run("UPDATE M_CARGO SET SD_SEQ = " + last + " + 1 WHERE UMR = ? AND SD_SEQ <= " + last, {m_umr});
     if (amendment)
         markCargo();

@@ -12,6 +12,10 @@
 #include <array>
 #include <map>
 
+// Joins the rows of M_SD to those of M_CARGO.
+inline constexpr char documentsOfCargo[] = "M_SD.UMR = M_CARGO.UMR AND M_SD.MASTER_ID = M_CARGO.MASTER_ID"
+                                           " AND M_SD.CON_ID = M_CARGO.CON_ID AND M_SD.CARGO_ID = M_CARGO.CARGO_ID";
+
 class CargoDocuments
 {
 public:

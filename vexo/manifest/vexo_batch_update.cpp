@@ -317,10 +317,8 @@ void TfrmBatchUpdateLic::search()
     m_search = m_box->search();
     if (const QString document = m_box->text("edtLicenceNo"); !document.isEmpty() && document != "*") {
         const Where number = Where().like("M_SD.DOC_REF", likePattern(document));
-        m_search.where.raw("EXISTS (SELECT 1 FROM M_SD WHERE M_SD.UMR = M_CARGO.UMR AND M_SD.MASTER_ID = M_CARGO.MASTER_ID"
-                           " AND M_SD.CON_ID = M_CARGO.CON_ID AND M_SD.CARGO_ID = M_CARGO.CARGO_ID AND "
-                + number.sql() + ")",
-            number.values());
+        m_search.where.raw(
+            QStringLiteral("EXISTS (SELECT 1 FROM M_SD WHERE %1 AND %2)").arg(documentsOfCargo, number.sql()), number.values());
     }
     read();
 }

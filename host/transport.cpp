@@ -284,7 +284,7 @@ Lock takeTurn()
 
 // Each message by itself: what is wrong with one doesn't hold up the others.
 template <typename Items, typename Name, typename Work>
-bool forEach(const Items &items, const Report &report, Name name, Work work)
+bool forEach(const Items &items, const Output &report, Name name, Work work)
 {
     bool all = true;
     for (const auto &item : items)
@@ -301,7 +301,7 @@ bool forEach(const Items &items, const Report &report, Name name, Work work)
 
 }
 
-bool sendOutbox(const QString &folder, const Report &report)
+bool sendOutbox(const QString &folder, const Output &report)
 {
     if (!QDir(folder).exists())
         throw texts.error("NO_FOLDER", folder);
@@ -314,7 +314,7 @@ bool sendOutbox(const QString &folder, const Report &report)
     });
 }
 
-bool receiveFile(const QString &path, const Report &report)
+bool receiveFile(const QString &path, const Output &report)
 {
     const Lock turn = takeTurn();
     const auto name = [](const Record &record) { return record.table->name + " " + record.value("ICR").toString(); };

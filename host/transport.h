@@ -11,11 +11,11 @@
 
 class QString;
 
-using Report = std::function<void(const QString &line)>; // one for each message
+using Output = std::function<void(const QString &line)>; // one for each message
 
 // Moves the outbox's signed files to the folder, each whole, and marks their messages as sent. Both return false when there
 // was a message that couldn't be handled; the others were.
-bool sendOutbox(const QString &folder, const Report &report);
+bool sendOutbox(const QString &folder, const Output &report);
 
 // Takes in rows in the form of writeRecords(), and of these received messages alone: M_GQUERY, M_MD, M_OMA, M_DN and M_RV
 // with the rows below them, and answers to what was sent:
@@ -27,4 +27,4 @@ bool sendOutbox(const QString &folder, const Report &report);
 //       M_ACK
 //         ICR          G2600000500
 //         ACK_DESC     Accepted
-bool receiveFile(const QString &path, const Report &report);
+bool receiveFile(const QString &path, const Output &report);

@@ -44,11 +44,11 @@ Row replacedManifest(const ManifestFile &file)
     return found.first();
 }
 
-void import(ManifestFile &file, const QString &user, Findings &findings, const Progress &progress, ImportResult &result)
+void import(ManifestFile &file, const QString &user, Findings &findings, const ImportProgress &progress, ImportResult &result)
 {
     static const Texts reading("VXImp_Import_vx.lng");
     const auto part = [&](int from) {
-        return progress ? Progress([=](int percent) { progress(from + percent / 2); }) : Progress();
+        return progress ? ImportProgress([=](int percent) { progress(from + percent / 2); }) : ImportProgress();
     };
     readManifestFile(file, findings, part(0));
     if (!findings.isEmpty())
@@ -115,7 +115,7 @@ bool removeImported(const QString &path, const QString &content)
 }
 
 ImportResult ImportFile(
-    const QString &path, const QString &user, const QString &umr, const QString &sid, const Progress &progress)
+    const QString &path, const QString &user, const QString &umr, const QString &sid, const ImportProgress &progress)
 {
     static bool running = false;
     Findings findings;
@@ -170,7 +170,7 @@ void importFile(const QVariantList &arguments)
     auto *bar = arguments.value(6).value<QProgressBar *>();
     auto *errorLog = arguments.value(7).value<QString *>();
     const ImportResult result = ImportFile(arguments.value(1).toString(), arguments.value(2).toString(), umr ? *umr : "",
-        sid ? *sid : "", bar ? Progress([bar](int percent) { bar->setValue(percent); }) : Progress());
+        sid ? *sid : "", bar ? ImportProgress([bar](int percent) { bar->setValue(percent); }) : ImportProgress());
     if (umr)
         *umr = result.umr;
     if (sid)

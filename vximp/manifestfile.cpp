@@ -149,7 +149,7 @@ QString fingerprint(const QString &path)
     return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? QString::fromLatin1(hash.result().toHex()) : QString();
 }
 
-void readManifestFile(ManifestFile &file, Findings &findings, const Progress &progress)
+void readManifestFile(ManifestFile &file, Findings &findings, const ImportProgress &progress)
 {
     static const Texts texts("VXImp_Init.lng");
     const ManifestText text = manifestText(file.path);

@@ -8,7 +8,7 @@
 
 class QXmlStreamReader;
 
-using Progress = std::function<void(int percent)>;
+using ImportProgress = std::function<void(int percent)>;
 
 // Rows to be stored. Only columns that occur take room: a row may end before the last one.
 class Records
@@ -65,5 +65,5 @@ ManifestText manifestText(const QString &path);
 Wording xmlFault(const QXmlStreamReader &xml, const QByteArray &bytes);
 QString fingerprint(const QString &path); // of the file as it is now; empty when it can't be read
 // Reads and checks. Faults go to the findings; a file that can't be read to its end throws ImportRefusal.
-void readManifestFile(ManifestFile &file, Findings &findings, const Progress &progress = {});
-void readManifest(ManifestFile &file, const QByteArray &bytes, Findings &findings, const Progress &progress); // its second half
+void readManifestFile(ManifestFile &file, Findings &findings, const ImportProgress &progress = {});
+void readManifest(ManifestFile &file, const QByteArray &bytes, Findings &findings, const ImportProgress &progress); // its second half

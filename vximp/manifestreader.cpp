@@ -97,7 +97,7 @@ public:
             m_storeCodes.insert(code.text("CODE").toUpper());
     }
 
-    void read(const QByteArray &bytes, const Progress &progress);
+    void read(const QByteArray &bytes, const ImportProgress &progress);
 
 private:
     void startElement(const QXmlStreamReader &xml);
@@ -138,7 +138,7 @@ private:
     QList<std::pair<int, QString>> m_houses;
 };
 
-void Reader::read(const QByteArray &bytes, const Progress &progress)
+void Reader::read(const QByteArray &bytes, const ImportProgress &progress)
 {
     QBuffer device;
     device.setData(bytes);
@@ -522,7 +522,7 @@ void Reader::checkMatch()
 
 }
 
-void readManifest(ManifestFile &file, const QByteArray &bytes, Findings &findings, const Progress &progress)
+void readManifest(ManifestFile &file, const QByteArray &bytes, Findings &findings, const ImportProgress &progress)
 {
     Reader(file, findings).read(bytes, progress);
 }

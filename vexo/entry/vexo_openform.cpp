@@ -42,7 +42,7 @@ Explorer *host()
 }
 
 // What can be done with the messages selected: a line for each command, in the order of the menu.
-struct ListCommand
+struct MessageCommand
 {
     const char *name, *icon; // the name's caption is in frmOpenVexoMsg.cap
     void (*run)(TfrmOpenVexoMsg &list);
@@ -72,7 +72,7 @@ bool isReplied(const MessageType &, const QList<Row> &selected)
     return selected.size() == 1 && aVexo_common->IsVEXOStatus(esReplied, selected.first().toInt("STATUS")) == replied;
 }
 
-const ListCommand listCommands[] {
+const MessageCommand messageCommands[] {
     {"mntmRcdNew", "new", [](auto &list) { list.newMessage(list.messageType()); }, {}, "",
         [](const MessageType &type, const QList<Row> &) { return newMessageType(type.code) != nullptr; }},
     {"mntmRcdOpen", "open", [](auto &list) { list.openSelected(); }, Command::Open, "", nullptr, "",
@@ -211,7 +211,7 @@ void TfrmOpenVexoMsg::buildMenu()
 {
     pmunRcd = named("pmunRcd", new QMenu(this));
     pmunRcd->setToolTipsVisible(true);
-    for (const ListCommand &command : listCommands) {
+    for (const MessageCommand &command : messageCommands) {
         QAction *action = pmunRcd->addAction(icon(command.icon), QString());
         action->setObjectName(command.name);
         if (command.key != QKeySequence::UnknownKey)
@@ -278,7 +278,7 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
     // The list may be old by now: the commands look at the messages again.
     const MessageType &type = ::messageType(messageType());
     const QList<Row> rows = selectedRows();
-    for (const ListCommand &command : listCommands) {
+    for (const MessageCommand &command : messageCommands) {
         auto *action = pmunRcd->findChild<QAction *>(command.name);
         const bool allowed =
             (!command.button || m_commands.testFlag(*command.button)) && (!command.allowed || command.allowed(type, rows));
@@ -403,7 +403,7 @@ void TfrmOpenVexoMsg::OnSelectedStatusChange()
     m_commands = {};
     if (ntbkVexo->currentIndex() == 0 && !messageType().isEmpty()) {
         Commands available;
-        for (const ListCommand &command : listCommands)
+        for (const MessageCommand &command : messageCommands)
             if (command.button)
                 available |= *command.button;
         m_commands = (commandsFor(::messageType(messageType()), selectedRows()) | Command::Find) & available;
@@ -416,7 +416,7 @@ void TfrmOpenVexoMsg::OnSelectedStatusChange()
 
 void TfrmOpenVexoMsg::run(Command button)
 {
-    for (const ListCommand &command : listCommands)
+    for (const MessageCommand &command : messageCommands)
         if (command.button == button)
             command.run(*this);
 }

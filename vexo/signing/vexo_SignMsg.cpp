@@ -237,10 +237,10 @@ QStringList companiesOf(const std::vector<Entry> &entries)
 }
 
 // Moves the bar, and lets the user press Cancel.
-class Progress
+class BatchProgress
 {
 public:
-    Progress(SignDialog &dialog, const std::vector<Entry> &entries) : m_dialog(dialog)
+    BatchProgress(SignDialog &dialog, const std::vector<Entry> &entries) : m_dialog(dialog)
     {
         for (const Entry &entry : entries)
             m_total += entry.steps;
@@ -314,7 +314,7 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
     if (!dialog.openKeys())
         return;
 
-    Progress progress(dialog, entries);
+    BatchProgress progress(dialog, entries);
     int done = 0, failed = 0;
     bool goesOn = true;
     for (Entry &entry : entries) {

@@ -35,13 +35,13 @@ public:
 
     // NotNow: another workstation has it, or its writer. PutOff: what it needs is away, so it waits for the next run.
     enum class Outcome { Done, Failed, NotNow, PutOff };
-    Outcome start(const Progress &progress);
+    Outcome start(const ImportProgress &progress);
     const QString &umr() const { return m_umr; }
     const QString &reason() const { return m_reason; }
     const QStringList &boxes() const { return m_boxes; } // to be shown when someone is there
 
 private:
-    void import(const Progress &progress);
+    void import(const ImportProgress &progress);
     void takeUp(const Row &entry);
     void validate();
     void sign();
@@ -59,7 +59,7 @@ private:
     QStringList m_boxes;
 };
 
-void Run::import(const Progress &progress)
+void Run::import(const ImportProgress &progress)
 {
     if (!QFile(m_file).open(QIODevice::ReadOnly)) {
         report(texts.log("SYS_OPEN_ERR", m_file));
@@ -164,7 +164,7 @@ void Run::sign()
     }
 }
 
-Run::Outcome Run::start(const Progress &progress)
+Run::Outcome Run::start(const ImportProgress &progress)
 {
     const Lock lock = importLock(m_file);
     if (!lock || running)

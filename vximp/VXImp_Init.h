@@ -19,8 +19,8 @@ struct ImportResult
 // database can't work now, that isn't the file's fault: it stays, too, and Outage is thrown. Given a manifest and its sender,
 // the file takes that manifest's place. Otherwise it becomes a new one or amends the one that it names, and stays marked as deleted and
 // validating: the caller clears both when he is done with it.
-ImportResult ImportFile(
-    const QString &path, const QString &user, const QString &umr = {}, const QString &sid = {}, const ImportProgress &progress = {});
+ImportResult ImportFile(const QString &path, const QString &user, const QString &umr = {}, const QString &sid = {},
+    const ImportProgress &progress = {});
 
 // The faults of an error log one by one, without its heading; a message box takes the first ones.
 QStringList faultsOf(const QString &errorLog, int most = 0);

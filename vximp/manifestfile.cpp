@@ -131,9 +131,7 @@ Wording xmlFault(const QXmlStreamReader &xml, const QByteArray &bytes)
     const QString encoding = named.isEmpty() ? "UTF-8" : named;
     QStringDecoder decode(encoding.toLatin1().constData());
     const QString text = decode(bytes), read = text.left(xml.characterOffset());
-    const auto at = [](qint64 line, const Wording &reason) {
-        return worded(files, "AT_LINE", {QString::number(line), reason});
-    };
+    const auto at = [](qint64 line, const Wording &reason) { return worded(files, "AT_LINE", {QString::number(line), reason}); };
     if (const qsizetype lost = text.indexOf(QChar::ReplacementCharacter); decode.hasError() && lost >= 0)
         return at(text.left(lost).count('\n') + 1, worded(files, "OTHER_SET", {encoding}));
     static const QRegularExpression ampersand("&[#\\w]*.?\\z"), lessThan("<.?\\z");

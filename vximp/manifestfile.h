@@ -66,4 +66,5 @@ Wording xmlFault(const QXmlStreamReader &xml, const QByteArray &bytes);
 QString fingerprint(const QString &path); // of the file as it is now; empty when it can't be read
 // Reads and checks. Faults go to the findings; a file that can't be read to its end throws ImportRefusal.
 void readManifestFile(ManifestFile &file, Findings &findings, const ImportProgress &progress = {});
-void readManifest(ManifestFile &file, const QByteArray &bytes, Findings &findings, const ImportProgress &progress); // its second half
+void readManifest(
+    ManifestFile &file, const QByteArray &bytes, Findings &findings, const ImportProgress &progress); // its second half

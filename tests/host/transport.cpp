@@ -45,7 +45,7 @@ protected:
 
     QString out = folder.filePath("out");
     QStringList lines;
-    Report report = [this](const QString &line) { lines << line; };
+    Output report = [this](const QString &line) { lines << line; };
 };
 
 }

@@ -278,8 +278,8 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
     // A file that is just being copied in belongs to this run.
     for (const QDeadlineTimer patience(10min);; QThread::msleep(200)) {
         UpdateImportQ();
-        for (const Row row : selectRows("IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting}),
-                 "PREPARE_DATE, FLATFILE")) {
+        for (const Row row : selectRows(
+                 "IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting}), "PREPARE_DATE, FLATFILE")) {
             const QString file = row.text("FLATFILE");
             if (putOff.contains(file))
                 continue;

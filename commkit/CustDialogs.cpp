@@ -164,11 +164,6 @@ void ShowMessageC(const QString &message)
     MsgDlg(title.isEmpty() ? QApplication::applicationDisplayName() : title, message, mtCustom, mbOK);
 }
 
-void Msg(const QString &title, const QString &message, TMsgDlgType kind)
-{
-    MsgDlg(title, message, kind, mbOK);
-}
-
 bool Confirm(const QString &title, const QString &message)
 {
     return MsgDlg(title, message, mtConfirmation, mbYesNo) == mrYes;

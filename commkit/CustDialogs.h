@@ -30,7 +30,6 @@ enum ModalResult { mrNone, mrOk, mrCancel, mrAbort, mrRetry, mrIgnore, mrYes, mr
 int MessageDlgC(const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons = mbOK);
 void ShowMessageC(const QString &message);
 int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons);
-void Msg(const QString &title, const QString &message, TMsgDlgType kind);
 bool Confirm(const QString &title, const QString &message);
 int ConfirmDlg(const QString &title, const QString &message, TMsgDlgButtons buttons);
 

@@ -5,6 +5,7 @@
 
 #include <functional>
 
+// Messages are made by ToEDI_EX; the two that work on files are for other modules.
 // 0 for success, 0x2005 and 0x2006 (without a text) for faults in the map, 0x2000 for everything else.
 int ToEDI(const EdiSyntax &syntax, const QString &mapFile, const QString &flatFile, const QString &ediFile, QString &errorText);
 int ToEDI_EX(

@@ -116,11 +116,6 @@ QChar Modulus11(const QString &text)
     return digits.at(11 - sum % 11);
 }
 
-bool NotEmpty(const QString &text)
-{
-    return !isBlank(text);
-}
-
 bool isRegistrationNo(const QString &text)
 {
     return ChkFormat(text, "99999999-X99");
@@ -150,64 +145,11 @@ bool ChkFormat(const QString &text, const QString &pattern, const QString &extra
     return true;
 }
 
-QString PadR(const QString &text, int width)
-{
-    return text.leftJustified(width).left(width);
-}
-
-QString PadL(const QString &text, int width)
-{
-    return PadLChar(text, ' ', width);
-}
-
-QString PadLChar(const QString &text, QChar fill, int width)
-{
-    return text.rightJustified(width, fill).left(width);
-}
-
-QString UserTitle(const QString &text, QChar separator, int field)
-{
-    const QStringList fields = text.split(separator);
-    return fields.at(qBound(0, field - 1, int(fields.size()) - 1));
-}
-
-QString AssignUserTitle(const QString &text, const QString &value, QChar separator, int field)
-{
-    QStringList fields = text.split(separator);
-    if (field < 1 || field > fields.size())
-        return text;
-    fields[field - 1] = value;
-    return fields.join(separator);
-}
-
-QString ExplorerBtnToString(Commands commands)
-{
-    static const QList<QPair<Command, QString>> words {{Command::Open, "OPEN;"}, {Command::Print, "PRINT;"},
-        {Command::Sign, "SIGN;"}, {Command::Delete, "DELETE;"}, {Command::Undelete, "UNDEL;"}, {Command::Find, "FIND;"}};
-    QString text;
-    for (const auto &[command, word] : words)
-        if (commands.testFlag(command))
-            text += word;
-    return text;
-}
-
 QDateTime CurrentDT()
 {
     QDateTime now = QDateTime::currentDateTime();
     now.setTime(QTime(now.time().hour(), now.time().minute(), now.time().second()));
     return now;
-}
-
-QString MyTextOutOrgText(const QString &marked)
-{
-    QString text = marked;
-    for (qsizetype from = text.indexOf('{'); from >= 0; from = text.indexOf('{', from)) {
-        const qsizetype end = text.indexOf('}', from);
-        if (end < 0)
-            break;
-        text.remove(from, end - from + 1);
-    }
-    return text;
 }
 
 void shareWithGroup(const QString &path)

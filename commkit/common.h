@@ -32,10 +32,7 @@ QString Lang_XLat(const QString &language, const QString &file, const QString &k
 // Fills %s, %d and their kin; throws Error "<language> <file> <key> entry error!" when they don't fit.
 QString Lang_XLat(const QString &language, const QString &file, const QString &key, const QVariantList &arguments);
 QString formatText(const QString &pattern, const QVariantList &arguments);
-QString Log_Str(const QString &key);
 QString GetCmpyRoleCaption(const QString &role);
-QString MapCategoryStrToLngVar(const QString &category);
-QString MapStatusStrToLngVar(const QString &status);
 void ReadLangXML();
 QStringList installedLanguages();
 
@@ -91,18 +88,10 @@ QChar Modulus36(const QString &text);
 QChar Modulus11(const QString &text);
 
 // ---- Text helpers
-bool NotEmpty(const QString &text);
 bool isRegistrationNo(const QString &text); // a business registration: "12345678-001"
 bool isSwitchedOn(const QString &parameter); // "TRUE" in any letter case, 1 or -1
 bool ChkFormat(const QString &text, const QString &pattern, const QString &extra = {});
-QString PadR(const QString &text, int width);
-QString PadL(const QString &text, int width);
-QString PadLChar(const QString &text, QChar fill, int width);
-QString UserTitle(const QString &text, QChar separator, int field); // the field'th piece, counted from 1
-QString AssignUserTitle(const QString &text, const QString &value, QChar separator, int field);
-QString ExplorerBtnToString(Commands commands); // "OPEN;PRINT;..."
 QDateTime CurrentDT(); // now, in whole seconds
-QString MyTextOutOrgText(const QString &marked); // without its colour and style tags in braces
 
 // Makes the folder and those above it. What is made in a shared folder belongs to all who share it: its group may do there
 // what it may do in the folder, and nobody else anything.

@@ -122,17 +122,6 @@ bool SetConcurrentRight(const QString &name, Lock &lock)
     return bool(lock);
 }
 
-void ResetConcurrentRight(Lock &lock)
-{
-    lock.release();
-}
-
-void DeleteLockFile(const QString &name)
-{
-    if (QFile::exists(lockFilePath(name)))
-        Lock::take(name, 1); // its end removes the file
-}
-
 bool isClosedForService()
 {
     const QString marker = lockFilePath(maintenance);
@@ -144,22 +133,4 @@ bool isClosedForService()
         QFile::remove(marker); // left over
     close(descriptor);
     return isHeld;
-}
-
-int MultiUsersExist()
-{
-    int held = 0;
-    const QDir folder(ServerBasePath + "Temp");
-    for (const QString &name : folder.entryList(QDir::Files))
-        if (name.endsWith(".lck", Qt::CaseInsensitive)) {
-            const int descriptor = open(QFile::encodeName(folder.filePath(name)).constData(), O_RDWR | O_CLOEXEC);
-            if (descriptor < 0)
-                continue;
-            if (flock(descriptor, LOCK_EX | LOCK_NB) == 0)
-                QFile::remove(folder.filePath(name));
-            else
-                ++held;
-            close(descriptor);
-        }
-    return held;
 }

@@ -28,9 +28,6 @@ private:
 
 // The same under the names that modules know.
 bool SetConcurrentRight(const QString &name, Lock &lock);
-void ResetConcurrentRight(Lock &lock);
-void DeleteLockFile(const QString &name); // leaves a held lock alone
-int MultiUsersExist(); // removes stale files and returns how many locks others hold
 QString lockFilePath(const QString &name);
 // Whoever maintains the system keeps users out by holding Temp/_ovra.lck: flock Temp/_ovra.lck COMMAND
 bool isClosedForService();

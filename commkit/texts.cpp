@@ -174,27 +174,9 @@ QString formatText(const QString &pattern, const QVariantList &arguments)
     return text + pattern.mid(from);
 }
 
-QString Log_Str(const QString &key)
-{
-    return Lang_XLat(gsUserLang, "SysLogText.lng", key);
-}
-
 QString GetCmpyRoleCaption(const QString &role)
 {
     return Lang_XLat(gsUserLang, "CmpyRoleText.lng", "ROLE_" + role);
-}
-
-QString MapCategoryStrToLngVar(const QString &category)
-{
-    static const QHash<QString, QString> numbers {{"COMMUNICATION", "1100"}, {"EXPORT", "1200"}, {"IMPORT", "1300"},
-        {"MAINTENANCE", "1400"}, {"OPERATION", "1500"}, {"SECURITY", "1600"}, {"QUICKFIX", "1700"}, {"SYSTEM", "1800"}};
-    return numbers.value(category.toUpper(), category);
-}
-
-QString MapStatusStrToLngVar(const QString &status)
-{
-    static const QHash<QString, QString> numbers {{"SUCCESS", "10"}, {"FAILED", "20"}};
-    return numbers.value(status.toUpper(), status);
 }
 
 // Qt's own dialogs and menus speak the user's language too, and a language may bring a font of its own.

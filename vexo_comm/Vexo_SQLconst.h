@@ -1,4 +1,5 @@
-// SQL statements by number, for callers that run a statement themselves; see data/statements.txt.
+// SQL statements by number, for other modules that run a statement themselves: nothing in this program does. See
+// data/statements.txt.
 #pragma once
 
 #include <QString>

@@ -113,16 +113,6 @@ void TVexo_common::InsertMsgFldr(int UR, const QString &folder, const Fields &fi
     insertData("MSG_FLDR", Fields {{"UR", UR}, {"FLDR_CODE", folder}} + fields);
 }
 
-void TVexo_common::UpdateMsgFldr(int UR, const QString &folder, const Fields &fields)
-{
-    updateData("MSG_FLDR", fields, {{"UR", UR}, {"FLDR_CODE", folder}});
-}
-
-void TVexo_common::DeleteMsgFldr(int UR, const QString &folder)
-{
-    deleteData("MSG_FLDR", {{"UR", UR}, {"FLDR_CODE", folder}});
-}
-
 void TVexo_common::UpdateMsgVexo(const QString &SID, const QString &UMR, const Fields &fields)
 {
     updateData("MSG_VEXO", fields, {{"SID", SID}, {"UMR", UMR}});
@@ -403,15 +393,6 @@ QString TVexo_common::GetRefKeyDesc(const QString &msgType, bool sysLang) const
     return {};
 }
 
-QString TVexo_common::GetRefKey(const QString &msgType, const QString &SID, const QString &UMR, const QString &refNo) const
-{
-    if (msgType == "EMCM01")
-        return UMR;
-    if (msgType == "EMCI01")
-        return SID;
-    return msgType == "EMMT01" || msgType == "EMDL01" ? QString() : refNo;
-}
-
 QString TVexo_common::GetTxprtText(const QString &code, bool sysLang) const
 {
     return codeText(transportModes, code, sysLang);
@@ -455,12 +436,6 @@ QString TVexo_common::GetEMMADetailsFromDataSet(const Row &header, bool sysLang)
     const QString umr = header.text("UMR") + (version > 0 ? filled("VERSION", version) : QString());
     return GetMsgName(header.text("MSG_ID"), sysLang)
         + texts.in(language, "KEY_DETAILS", {header.text("SID"), umr, header.text("CR_BR"), voyage, ship});
-}
-
-QString TVexo_common::GetEMMADetailsFromURNo(int UR, bool sysLang) const
-{
-    const Row entry = selectRow("MSG_LOG", {{"UR", UR}});
-    return GetEMMADetailsFromDataSet(selectRow("DELTA_CM", {{"ID", entry.text("REF_NO").toInt()}}), sysLang);
 }
 
 bool isShip(const QString &transportMode)

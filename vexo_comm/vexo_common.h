@@ -1,5 +1,5 @@
-// What every window of the manifest module shares: datasets, the message log, record locks, government status,
-// manifest references, code texts and options.
+// What every window of the manifest module shares: options and rights, the message log, record locks, government status,
+// manifest references and code texts.
 #pragma once
 
 #include "commkit/common.h"
@@ -32,8 +32,6 @@ public:
     int InsertMsgLog(const QString &SID, const QString &RID, const QString &MsgID, const QString &UXR, const QString &RefNo,
         const Fields &fields = {}); // the new row's UR
     void InsertMsgFldr(int UR, const QString &folder, const Fields &fields = {});
-    void UpdateMsgFldr(int UR, const QString &folder, const Fields &fields);
-    void DeleteMsgFldr(int UR, const QString &folder);
     void UpdateMsgVexo(const QString &SID, const QString &UMR, const Fields &fields);
     QString SetSysLogDesc(const QString &action, const QString &msgName, const QString &keyDesc, const QString &keyValue,
         const QString &extra = {}) const;
@@ -59,9 +57,6 @@ public:
 
     // ---- Government status
     bool IsVEXOStatus(TVEXOStatus status, int value) const { return value & status; }
-    int SetVEXOStatus(TVEXOStatus status, int value) const { return value | status; }
-    int ResetVEXOStatus(TVEXOStatus status, int value) const { return value & ~status; }
-    int ResetAllVEXOStatus(int value) const { return value & ~0x1F00; }
     QString GetGovtStatusDesc(int value) const;
     QString GetTrackingStatusKey(int value) const; // tells the states apart that the next one names
     QString GetTrackingStatusDesc(int value) const; // the general status, else the government's
@@ -77,7 +72,6 @@ public:
     // ---- Code texts, in the user's language or the system's
     QString GetMsgName(const QString &msgType, bool sysLang = false) const;
     QString GetRefKeyDesc(const QString &msgType, bool sysLang = false) const;
-    QString GetRefKey(const QString &msgType, const QString &SID, const QString &UMR, const QString &refNo) const;
     QString GetTxprtText(const QString &code, bool sysLang = false) const; // 1 ocean, 2 rail, 4 air, 8 river
     QString GetIOBoundText(const QString &code, bool sysLang = false) const;
     QString GetStatementText(const QString &code) const;
@@ -85,11 +79,19 @@ public:
 
     // ---- One line that names an empty-container or deletion-of-bill message
     QString GetEMMADetailsFromDataSet(const Row &deltaHeader, bool sysLang = false) const;
-    QString GetEMMADetailsFromURNo(int UR, bool sysLang = false) const;
 
     // The customs service has acknowledged the message: its rows go to the history, and it is open for an amendment. Types
     // without versions stay as they are.
     static void recordTransmission(const MessageKey &message);
+
+    // ---- What other modules call, and nothing in this program: see offered.cpp
+    void UpdateMsgFldr(int UR, const QString &folder, const Fields &fields);
+    void DeleteMsgFldr(int UR, const QString &folder);
+    int SetVEXOStatus(TVEXOStatus status, int value) const { return value | status; }
+    int ResetVEXOStatus(TVEXOStatus status, int value) const { return value & ~status; }
+    int ResetAllVEXOStatus(int value) const { return value & ~0x1F00; }
+    QString GetRefKey(const QString &msgType, const QString &SID, const QString &UMR, const QString &refNo) const;
+    QString GetEMMADetailsFromURNo(int UR, bool sysLang = false) const;
 
 private:
     void forgetUser(const MessageType &type, const QVariant &message, const QString &user);

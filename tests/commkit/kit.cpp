@@ -1,6 +1,7 @@
 #include "commkit/coderows.h"
 #include "commkit/common.h"
 #include "commkit/locks.h"
+#include "commkit/offered.h"
 #include "commkit/secrets.h"
 #include "commkit/sectionlist.h"
 #include "tests/support/database.h"

@@ -1,4 +1,5 @@
 #include "commkit/CustDialogs.h"
+#include "commkit/offered.h"
 #include "commkit/sectionlist.h"
 #include "tests/support/database.h"
 #include "vexo/entry/messagegrid.h"

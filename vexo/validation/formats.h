@@ -26,6 +26,4 @@ bool ValidChar(QChar c);
 // Reads "vexo_char.map" again: the site's own beside the program, else the one that came with it.
 void readCharacterMap();
 
-bool IsHalfandFullWidth(const QString &text); // only forms of U+FF00 to U+FFEF
-QString FromFull2Half(const QString &text); // full-width forms as ASCII
 QString removeLFCR(QString text); // line breaks as blanks

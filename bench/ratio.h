@@ -92,7 +92,7 @@ public:
     bool login(const QString &, const QString &, bool) override { return true; }
     void setUserLanguage(const QString &, const QString &) override { }
     bool generalAccessAllowed(GeneralRight) const override { return true; }
-    QStringList hiddenCompanies(const QString &) const override { return {}; }
+    QVariantList hiddenCompanies(const QString &) const override { return {}; }
     QString parameter(const QString &, const QString &) const override { return {}; }
     void setParameter(const QString &, const QString &, const QString &) override { }
     void log(const QString &, const QString &, const QString &, bool) override { }

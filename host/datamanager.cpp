@@ -55,12 +55,9 @@ bool HostData::generalAccessAllowed(GeneralRight right) const
     return user.exists() && !withheld(user.text("GEN_ACC_RIGHTS"), int(right));
 }
 
-QStringList HostData::hiddenCompanies(const QString &service) const
+QVariantList HostData::hiddenCompanies(const QString &service) const
 {
-    QStringList companies;
-    for (const Row &row : selectRows("USR_RIGHT", {{"UID", userId()}, {"SRVC_ID", service}, {"ACCESSRIGHT", ""}}))
-        companies << row.text("SID");
-    return companies;
+    return selectRows("USR_RIGHT", {{"UID", userId()}, {"SRVC_ID", service}, {"ACCESSRIGHT", ""}}).values("SID");
 }
 
 QString HostData::parameter(const QString &section, const QString &ident) const

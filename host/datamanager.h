@@ -14,7 +14,7 @@ public:
     bool accessAllowed(const QString &service, const QString &company, Right right) const override;
     bool generalAccessAllowed(GeneralRight right) const override; // yes, unless their text says no
     // Companies whose rights row for the service is empty: the user sees nothing of them.
-    QStringList hiddenCompanies(const QString &service) const override;
+    QVariantList hiddenCompanies(const QString &service) const override;
     QString parameter(const QString &section, const QString &ident) const override;
     void setParameter(const QString &section, const QString &ident, const QString &value) override;
     void log(const QString &text, const QString &service, const QString &category, bool success) override;

@@ -43,9 +43,7 @@ constexpr FolderColumn trashColumns[] {
 
 Rows readMessages(const QVariantList &codes)
 {
-    QVariantList hidden;
-    for (const QString &id : Host::instance().data->hiddenCompanies("VEXO"))
-        hidden << id;
+    const QVariantList hidden = Host::instance().data->hiddenCompanies("VEXO");
     const Where where = Where().in("F.FLDR_CODE", codes).notIn("L.SID", hidden).notIn("L.RID", hidden).raw("F.HIDDEN = 0");
     return Connection::instance().read(
         "SELECT L.*, F.FLDR_CODE, F.DEL_USERNAME, F.DEL_DATETIME FROM MSG_FLDR F JOIN MSG_LOG L ON L.UR = F.UR" + where.clause()

@@ -24,7 +24,7 @@ public:
     virtual void setUserLanguage(const QString &user, const QString &language) = 0;
     virtual bool accessAllowed(const QString &service, const QString &company, Right right) const = 0;
     virtual bool generalAccessAllowed(GeneralRight right) const = 0;
-    virtual QStringList hiddenCompanies(const QString &service) const = 0;
+    virtual QVariantList hiddenCompanies(const QString &service) const = 0;
     virtual QString parameter(const QString &section, const QString &ident) const = 0; // empty when there is none
     virtual void setParameter(const QString &section, const QString &ident, const QString &value) = 0;
     // The text is in the system's language; the category is "OPERATION", "IMPORT", "EXPORT", "SECURITY", ...

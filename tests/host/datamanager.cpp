@@ -108,7 +108,7 @@ TEST_F(Users, RightsFollowTheirCharacters)
         EXPECT_EQ(host.accessAllowed("VEXO", one.company, Right::Delete), one.remove) << one.company;
         EXPECT_EQ(host.accessAllowed("VEXO", one.company, Right::Sign), one.sign) << one.company;
     }
-    EXPECT_EQ(host.hiddenCompanies("VEXO"), QStringList("NONE"));
+    EXPECT_EQ(host.hiddenCompanies("VEXO"), QVariantList({"NONE"}));
 
     updateData("USR", {{"GEN_ACC_RIGHTS", "101"}}, {{"UID", "ANNA"}});
     EXPECT_TRUE(host.generalAccessAllowed(GeneralRight::Companies));

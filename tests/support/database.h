@@ -16,7 +16,7 @@ class TestDataManager : public DataManager
 public:
     QString user = "U1";
     QHash<QString, QString> parameters; // "SECTION/IDENT"
-    QStringList hidden;
+    QVariantList hidden;
     std::function<bool(const QString &company, Right right)> rights = [](const QString &, Right) { return true; };
     QStringList entries; // "CATEGORY SUCCESS text"
 
@@ -26,7 +26,7 @@ public:
     bool accessAllowed(const QString &, const QString &company, Right right) const override { return rights(company, right); }
     QList<GeneralRight> withheld;
     bool generalAccessAllowed(GeneralRight right) const override { return !withheld.contains(right); }
-    QStringList hiddenCompanies(const QString &) const override { return hidden; }
+    QVariantList hiddenCompanies(const QString &) const override { return hidden; }
     QString parameter(const QString &section, const QString &ident) const override
     {
         return parameters.value(section + "/" + ident);

@@ -3,6 +3,7 @@
 #include "commkit/sectionlist.h"
 #include "tests/support/database.h"
 #include "vexo/entry/messagegrid.h"
+#include "vexo/entry/summary.h"
 #include "vexo/entry/vexo_AdvProp.h"
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/entry/vexo_searchform.h"
@@ -418,13 +419,42 @@ TEST_F(ExplorerTest, ListsLeaveOutWhatIsElsewhere)
     insertRows("DELTA_CM", {"MSG_ID", "SID", "UMR", "DELETED"},
         {{"EMDL01", "S1", "A1", false}, {"EMMT01", "S1", "A2", false}, {"EMDL01", "S2", "A3", false},
             {"EMDL01", "S1", "A4", true}});
-    data.hidden = QStringList {"S2"};
+    data.hidden = {"S2"};
     TfrmOpenVexoMsg explorer;
     explorer.showMessages("EMDL01");
     const MessageList &list = explorer.findChild<MessageGrid *>()->list();
     ASSERT_EQ(list.rowCount(), 1);
     EXPECT_EQ(list.message(0).text("UMR"), "A1");
     EXPECT_EQ(host.status, "Messages: 1");
+}
+
+TEST_F(ExplorerTest, TheSummaryCountsWhatIsDueOfTheCompaniesThatShow)
+{
+    const QDate due = QDate::currentDate().addDays(-14);
+    int umr = 0;
+    const auto manifest = [&](int days, const char *company = "S1", int status = gsPrepared, int version = 1) {
+        insertData("M_CM",
+            {{"UMR", ++umr}, {"SID", company}, {"SHIP_DATE", due.addDays(days).startOfDay()}, {"MSG_FUNC", "9"},
+                {"VERSION", version}, {"STATUS", SetGenStatus(TGenStatus(status), 1)}});
+    };
+    for (const int days : {-1, -2, 0, 1, 2, 3})
+        manifest(days);
+    manifest(-1, "S1", gsACK);
+    manifest(-1, "S1", gsPrepared, 2);
+    manifest(-1, "S2");
+    for (const char *company : {"S1", "S2"}) {
+        insertData("M_QR", {{"REF_NO", company}, {"SID", company}});
+        insertData("M_DN", {{"RID", company}, {"ICR", "1"}});
+        insertData("M_RV", {{"RID", company}, {"ICR", "1"}, {"ACKSENT", "Y"}});
+    }
+    data.hidden = {"S2"};
+    SummaryPage page;
+    page.refresh();
+    for (const auto &[label, count] :
+        {std::pair {"lblCMDue1", 2}, {"lblCMDue2", 1}, {"lblCMDue3", 2}, {"lblQRDesc1", 1}, {"lblDRDesc1", 1}}) {
+        const QString text = page.findChild<QLabel *>(label)->text();
+        EXPECT_TRUE(text.contains(QRegularExpression("\\b" + QString::number(count) + "\\b"))) << qPrintable(text);
+    }
 }
 
 TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)

@@ -213,6 +213,9 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
     };
     const QStringList lines = ask("2026/03/01", "2026/03/01", "V??");
     EXPECT_EQ(lines.filter("Star").size(), 3);
+    insertData("M_CM", {{"UMR", "H1"}, {"SID", "H"}, {"VESSEL_NAME", "Star"}, {"MFT_REF_NO", "V?1"}});
+    insertData("M_ACK", {{"RID", "H"}, {"ICR", "H1"}, {"UMR", "H1"}, {"VERSION", 1}, {"ACK_DATE", day(1, 10)}});
+    data.hidden = {"H"};
     EXPECT_EQ(lines.filter("total", Qt::CaseInsensitive), QStringList({"Sub total: 2", "Sub total: 1", "Total: 3"}));
     EXPECT_TRUE(lines.contains("X Lines") && lines.contains("Y"));
     updateData("M_ACK", {{"ACK_DATE", CurrentDT()}}, {{"ICR", "U1"}});

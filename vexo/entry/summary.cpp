@@ -1,8 +1,8 @@
 #include "vexo/entry/summary.h"
 #include "commkit/captions.h"
 #include "commkit/guard.h"
+#include "vexo/message/msgsearch.h"
 #include "vexo/reports/activity.h"
-#include "vexo_comm/vexo_common.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -20,11 +20,13 @@ QString plural(const QString &text, int count)
 }
 
 // Counts messages whose most advanced state isn't one of those given.
-int countOpen(const QString &table, const Where &where, std::initializer_list<TGenStatus> done)
+int countOpen(const char *messageType, const Where &which, std::initializer_list<TGenStatus> done)
 {
+    const MessageType &type = ::messageType(messageType);
+    const Where where = visibleMessages(type).all(which);
     int count = 0;
     for (const Row row : Connection::instance().read(
-             "SELECT STATUS, COUNT(*) AS MESSAGES FROM " + table + where.clause() + " GROUP BY STATUS", where.values())) {
+             "SELECT STATUS, COUNT(*) AS MESSAGES FROM " + (type.table + where.clause()) + " GROUP BY STATUS", where.values())) {
         int state = gsACK;
         while (state > gsPrepared && !IsGeneralStatus(TGenStatus(state), row.toInt("STATUS")))
             --state;
@@ -37,17 +39,18 @@ int countOpen(const QString &table, const Where &where, std::initializer_list<TG
 // First manifests of ships that arrived or left in these days, `until` not included.
 int manifestsDue(const QDate &from, const QDate &until)
 {
-    Where where {{"VERSION", 1}, {"MSG_FUNC", "9"}, {"DELETED", 0}};
+    Where where {{"VERSION", 1}, {"MSG_FUNC", "9"}};
     where.compare("SHIP_DATE", "<", until.startOfDay());
     if (from.isValid())
         where.compare("SHIP_DATE", ">=", from.startOfDay());
-    return countOpen("M_CM", where, {gsACK, gsMVProcessing, gsSent});
+    return countOpen("EMCM01", where, {gsACK, gsMVProcessing, gsSent});
 }
 
 // A notice or voucher is open until its acknowledgement has been sent.
-int unacknowledged(const QString &table)
+int unacknowledged(const char *messageType)
 {
-    return countRows(table, {{"DELETED", 0}, {"ACKSENT", ""}});
+    const MessageType &type = ::messageType(messageType);
+    return countRows(type.table, visibleMessages(type).is("ACKSENT", ""));
 }
 
 }
@@ -107,8 +110,8 @@ void SummaryPage::refresh()
     lblCMDue3->setText(texts("CAP_CMDUE3", soon, manifests(soon), today.addDays(3).toString("yyyy/MM/dd")));
 
     const auto have = [](int count) { return texts(count > 1 ? "CAP_HAVE" : "CAP_HAS"); };
-    const int responses = countOpen("M_QR", {{"DELETED", 0}}, {gsSent});
+    const int responses = countOpen("EMQR01", {}, {gsSent});
     lblQRDesc1->setText(texts("CAP_QRDESC1", responses, plural(aVexo_common->GetMsgName("EMQR01"), responses), have(responses)));
-    const int notices = unacknowledged("M_DN") + unacknowledged("M_RV");
+    const int notices = unacknowledged("EMDN01") + unacknowledged("EMRV01");
     lblDRDesc1->setText(texts("CAP_DRDESC1", notices, have(notices)));
 }

@@ -315,16 +315,20 @@ MessageSearch MessageSearchBox::wanted() const
     return wanted;
 }
 
+Where visibleMessages(const MessageType &type)
+{
+    const QString prefix = type.table + QString(".");
+    Where where = type.rows().notIn(prefix + type.party, Host::instance().data->hiddenCompanies("VEXO"));
+    if (Catalogue::instance().table(type.table).has("DELETED"))
+        where.is(prefix + "DELETED", 0);
+    return where;
+}
+
 Rows findMessages(const MessageType &type, const MessageSearch &search, const QString &order, int limit, const QString &schema)
 {
     const Table &table = Catalogue::instance().table(type.table);
     const QString from = (schema.isEmpty() ? QString() : schema + ".") + table.name, prefix = table.name + ".";
-    QVariantList hidden;
-    for (const QString &company : Host::instance().data->hiddenCompanies("VEXO"))
-        hidden << company;
-    Where where = type.rows().notIn(prefix + type.party, hidden);
-    if (table.has("DELETED"))
-        where.is(prefix + "DELETED", 0);
+    Where where = visibleMessages(type);
     if (search.state) {
         QVariantList statuses;
         for (const Row row : Connection::instance().read("SELECT DISTINCT STATUS FROM " + from))

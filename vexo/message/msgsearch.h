@@ -30,7 +30,9 @@ private:
     QString m_state, m_user; // controls
 };
 
-// Neither deleted messages nor those of companies that the user may not see. A message is there once for each bill,
-// container and so on that the search names and finds. `schema` is the archive's, with none the live messages are searched.
+// Neither deleted messages nor those of companies that the user may not see.
+Where visibleMessages(const MessageType &type);
+// Of these, one is there once for each bill, container and so on that the search names and finds. `schema` is the archive's,
+// with none the live messages are searched.
 Rows findMessages(
     const MessageType &type, const MessageSearch &search, const QString &order, int limit = 0, const QString &schema = {});

@@ -2,8 +2,8 @@
 #include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "commkit/guard.h"
-#include "commkit/searchbox.h"
 #include "platform/ui/icons.h"
+#include "vexo/message/msgsearch.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/replies/replies.h"
 #include "vexo_comm/codes.h"
@@ -122,10 +122,7 @@ void TfrmReplyExisting::search()
 {
     guarded([&] {
         const ::MessageType &type = ::messageType(m_type);
-        Where where = m_search->search().where.is("DELETED", 0);
-        where.all(type.rows());
-        const QStringList hidden = Host::instance().data->hiddenCompanies("VEXO");
-        where.notIn("SID", QVariantList(hidden.begin(), hidden.end()));
+        const Where where = visibleMessages(type).all(m_search->search().where);
         const QString own = type.sharesTables() ? "ID, MSG_ID, VERSION, CR_BR" : "DUPLICATE, DUP_UMR";
         const Rows rows = selectRows(type.table, where, QString(type.key) + " DESC", shownColumns + own);
         m_found->setRows(rows);

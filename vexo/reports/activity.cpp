@@ -184,7 +184,7 @@ void ActivityWindow::print()
     for (const char *date : {"dtmpkrDateFrom", "dtmpkrDateTo"}) // the one range that is always asked for
         if (m_box->text(date).isEmpty())
             m_box->setText(date, today());
-    const Where where = m_box->search().where;
+    const Where where = m_box->search().where.notIn("M_CM.SID", Host::instance().data->hiddenCompanies("VEXO"));
     const auto date = [&](const char *control) { return dateFromText(m_box->text(control)); };
     const QDate from = date("dtmpkrDateFrom"), to = date("dtmpkrDateTo"), shipTo = date("dtmpkrShipDateTo");
     if (from > to || (shipTo.isValid() && date("dtmpkrShipDateFrom") > shipTo))

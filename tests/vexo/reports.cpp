@@ -56,6 +56,8 @@ TEST_F(ReportsTest, ANoticeComesWithItsVoucherOnPagesOfTheirOwn)
     insertData("M_DN", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}, {"UMR", "6M0UMR"}});
     insertData("M_DN", {{"RID", "R"}, {"ICR", "2"}, {"DN_REFNO", "DN2"}});
     insertData("M_RV", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}, {"SERIAL_NO", "RV1"}});
+    insertData("M_RV", {{"RID", "OTHER"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}}); // customs count for each company
+    const QString owner = "Golden Tools and Hardware Trading Company Limited";
     for (const char *item : {"001", "002"})
         insertData("M_DNDTL", {{"DN_REFNO", "DN1"}, {"SERIALNO", item}, {"OWNER", QString(80, 'x')}});
     insertData("M_DNEQPT", {{"DN_REFNO", "DN1"}, {"SERIALNO", "002"}, {"ID", 1}, {"CONTAINER_NO", "ABCU1"}});

@@ -101,10 +101,13 @@ void printVoucherPages(Report &out, const Rows &vouchers)
     }
 }
 
-// The notices or vouchers of the same references.
+// The notices or vouchers of the same references, which other companies may have as well.
 Rows partners(const char *table, const Rows &messages)
 {
-    return selectRows(table, Where().in("DN_REFNO", messages.values("DN_REFNO")).is("DELETED", false));
+    QList<Where> each;
+    for (const Row one : messages)
+        each << Where {{"RID", one.value("RID")}, {"DN_REFNO", one.value("DN_REFNO")}};
+    return selectRows(table, Where().anyOf(each).is("DELETED", false));
 }
 
 void printQuery(Report &out, const Row &query)

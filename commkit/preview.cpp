@@ -138,7 +138,7 @@ public:
 
 private:
     void print();
-    void save();
+    void save(const QString &title);
     bool write(QPagedPaintDevice &device, int first = 1, int last = 0);
     void store(const QString &path, int first = 1, int last = 0);
 
@@ -162,7 +162,7 @@ TfrmPreview::TfrmPreview(const Report &report, QWidget *parent)
         return action;
     };
     command("actnPrint", "print", QKeySequence::Print, [this] { print(); });
-    command("actnSave", "save", QKeySequence::Save, [this] { save(); });
+    command("actnSave", "save", QKeySequence::Save, [this] { save(texts("CAP_SAVE")); });
     bar->addSeparator();
     auto *page = named("spnPage", new QSpinBox);
     page->setRange(1, qMax(1, report.pages()));
@@ -225,14 +225,14 @@ void TfrmPreview::store(const QString &path, int first, int last)
     m_result->setText(texts("MSG_SAVED", QDir::toNativeSeparators(path)));
 }
 
-void TfrmPreview::save()
+void TfrmPreview::save(const QString &title)
 {
     QSettings settings;
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     static const QRegularExpression unfit("[^\\w\\-. ]+", QRegularExpression::UseUnicodePropertiesOption);
     const QString name = QString(m_report.title()).replace(unfit, " ").simplified() + ".pdf";
-    const QString path = askForNewFile(
-        this, texts("CAP_SAVE"), settings.value("Preview/Folder", documents).toString(), name, texts("CAP_PDF_FILES"));
+    const QString path =
+        askForNewFile(this, title, settings.value("Preview/Folder", documents).toString(), name, texts("CAP_PDF_FILES"));
     if (path.isEmpty())
         return;
     settings.setValue("Preview/Folder", QFileInfo(path).path());
@@ -243,8 +243,10 @@ void TfrmPreview::print()
 {
     QPrinter printer(QPrinter::HighResolution);
     printer.setDocName(m_report.title());
-    if (QPrinterInfo::availablePrinterNames().isEmpty())
-        return save();
+    if (QPrinterInfo::availablePrinterNames().isEmpty()) {
+        m_result->setText(texts("CAP_NO_PRINTER"));
+        return save(texts("CAP_NO_PRINTER"));
+    }
     QPrintDialog dialog(&printer, this);
     dialog.setMinMax(1, m_report.pages());
     dialog.setOption(QAbstractPrintDialog::PrintCurrentPage);

@@ -15,6 +15,7 @@ void CreateUserRpt(const Rows &users)
     Report report(texts("CAP_RPT_TITLE"), true);
     Report::Section section = numberedPages(CurrentDT().toString("yyyy/MM/dd HH:mm:ss"));
     section.header = [](Report &band, int) {
+        band.row({{{}, texts("CAP_RPT_TITLE"), 1, Report::Title | Report::Open}});
         band.row({{{}, texts("CAP_UID"), 2, Report::Shaded | Report::Bold},
             {{}, texts("CAP_NAME"), 4, Report::Shaded | Report::Bold}, {{}, texts("CAP_HKID"), 2, Report::Shaded | Report::Bold},
             {{}, texts("CAP_JOBTITLE"), 4, Report::Shaded | Report::Bold}});

@@ -173,7 +173,7 @@ bool ValidationLog::load()
 void ValidationLog::print()
 {
     Report report(m_title->text());
-    report.section(numberedPages());
+    report.section(numberedPages(m_title->text()));
     report.row({{{}, m_title->text(), 1, Report::Open | Report::Heading}});
     for (const Finding &finding : m_model->findings())
         report.row({{{}, {}, finding.depth * 0.04, Report::Open}, {{}, finding.text, 1, Report::Open}});

@@ -91,7 +91,7 @@ struct Line
 };
 
 // The lines of a text that is at most so wide; a word that is wider breaks anywhere.
-void wrap(const QString &text, Style style, double room, bool anywhere, std::vector<Line> &lines)
+void wrap(const QString &text, Style style, double room, std::vector<Line> &lines)
 {
     if (const double width = widthOf(text, style); width <= room && !text.contains('\n')) {
         lines.push_back({text, style, width});
@@ -104,13 +104,12 @@ void wrap(const QString &text, Style style, double room, bool anywhere, std::vec
             if (widthOf(paragraph.mid(from), style) > room) {
                 end = from;
                 for (const auto unit : {QTextBoundaryFinder::Line, QTextBoundaryFinder::Grapheme}) {
-                    if (end > from || (anywhere && unit == QTextBoundaryFinder::Line))
-                        continue;
+                    if (end > from)
+                        break;
                     QTextBoundaryFinder finder(unit, paragraph);
                     finder.setPosition(from);
                     for (qsizetype next = finder.toNextBoundary(); next > from; next = finder.toNextBoundary()) {
-                        const QString part = paragraph.mid(from, next - from);
-                        if (widthOf(anywhere ? part : part.trimmed(), style) > room)
+                        if (widthOf(paragraph.mid(from, next - from).trimmed(), style) > room)
                             break;
                         end = next;
                     }
@@ -118,7 +117,7 @@ void wrap(const QString &text, Style style, double room, bool anywhere, std::vec
                 end = qMax(end, from + 1); // even where no letter fits
             }
             QString line = paragraph.mid(from, end - from);
-            while (!anywhere && line.endsWith(' '))
+            while (line.endsWith(' '))
                 line.chop(1);
             lines.push_back({line, style, widthOf(line, style)});
             from = end;
@@ -205,22 +204,29 @@ struct Report::Pages
     bool band = false; // a header or footer is being written
     double y = 0, top = 0, bottom = 0; // in the area
     double ruledFrom = 0, ruledTo = 0, ruledAt = -1; // the last row's lower edge
-    QList<double> frames; // where each of the nested ones begins on this page
-
-    struct Waiting
+    struct Frame
     {
-        QList<Cell> cells;
-        qsizetype depth;
+        double from; // on this page
+        QString overleaf;
+        bool begun = false; // on a page before
     };
-    QList<Waiting> headings; // for the row that follows
-    std::vector<Line> lines; // of the row being set
+    QList<Frame> frames;
+
     struct Box
     {
         double x, width;
         size_t next, end; // its lines
         size_t captions;
     };
-    QVarLengthArray<Box, 12> boxes;
+    struct Row
+    {
+        QList<Cell> cells;
+        qsizetype depth;
+        std::vector<Line> lines = {};
+        QVarLengthArray<Box, 12> boxes = {};
+        double height = 0; // of the lines that are left
+    };
+    std::vector<Row> waiting; // headings, for the row that follows
 
     Page &page() { return pages.back(); }
 
@@ -243,11 +249,16 @@ struct Report::Pages
         write(footer);
         page().move(mark, bottom - y);
         bottom -= y - after;
-        top = y = after;
+        y = after;
+        const QList<Frame> around = frames;
+        for (const Frame &frame : around)
+            if (frame.begun && !frame.overleaf.isEmpty())
+                write([&](Report &band, int) { band.row({{{}, frame.overleaf, 1, Bold | Shaded}}); });
+        top = y;
         ruledAt = -1;
         ++number;
-        for (double &frame : frames)
-            frame = y;
+        for (Frame &frame : frames)
+            frame.from = y;
         if (!frames.isEmpty())
             rule(0, y, area.width(), false);
     }
@@ -256,13 +267,12 @@ struct Report::Pages
     {
         if (!part)
             return;
-        // The row that goes on overleaf stays as it was set.
-        const auto outer = std::tuple(std::exchange(frames, {}), std::exchange(headings, {}), lines, boxes);
+        auto outer = std::pair(std::exchange(frames, {}), std::exchange(waiting, {}));
         band = true;
         part(report, number);
-        setHeadings();
+        setWaiting();
         band = false;
-        std::tie(frames, headings, lines, boxes) = outer;
+        std::tie(frames, waiting) = std::move(outer);
     }
 
     void end()
@@ -274,48 +284,69 @@ struct Report::Pages
 
     void closeFrame(qsizetype at)
     {
-        const double x = double(at) * frameWidth;
-        if (y > frames.at(at)) {
-            rule(x, frames.at(at), y - frames.at(at), true);
-            rule(area.width(), frames.at(at), y - frames.at(at), true);
+        const double x = double(at) * frameWidth, from = frames.at(at).from;
+        if (y > from) {
+            rule(x, from, y - from, true);
+            rule(area.width(), from, y - from, true);
             rule(x, y, area.width() - x, false);
+            frames[at].begun = true;
         }
     }
 
     void finish()
     {
-        setHeadings();
+        setWaiting();
         if (open)
             end();
     }
 
-    // Places boxes and breaks their texts into lines; the height of the whole.
-    double arrange(const QList<Cell> &cells, qsizetype depth)
+    // Places boxes and breaks their texts into lines.
+    void arrange(Row &row) const
     {
-        lines.clear();
-        boxes.clear();
-        const double left = double(depth) * frameWidth;
+        const double left = double(row.depth) * frameWidth, most = mostOfOne(row.cells, area.width() - left);
+        const auto own = [&](const Cell &cell) { return qMin(natural(cell), most); };
         double free = area.width() - left, shares = 0;
-        for (const Cell &cell : cells)
+        for (const Cell &cell : row.cells)
             if (cell.width > 0)
                 shares += cell.width;
             else
-                free -= natural(cell);
-        double x = left, share = 0, height = 0;
-        for (const Cell &cell : cells) {
+                free -= own(cell);
+        double x = left, share = 0;
+        for (const Cell &cell : row.cells) {
             const double from = std::round(x + (shares > 0 ? free * share / shares : 0));
-            cell.width > 0 ? share += cell.width : x += natural(cell);
+            if (cell.width > 0)
+                share += cell.width;
+            else
+                x += own(cell);
             const double to = std::round(x + (shares > 0 ? free * share / shares : 0));
-            const size_t first = lines.size();
+            const size_t first = row.lines.size();
             const double room = to - from - 2 * side;
             if (!cell.caption.isEmpty())
-                wrap(cell.caption, captionStyle, room, false, lines);
-            const size_t captions = lines.size();
-            wrap(cell.text, styleOf(cell.look), room - tickWidth(cell), cell.look & Characters, lines);
-            boxes.append({from, to - from, first, lines.size(), captions});
-            height = qMax(height, heightOf(boxes.last()));
+                wrap(cell.caption, captionStyle, room, row.lines);
+            const size_t captions = row.lines.size();
+            wrap(cell.text, styleOf(cell.look), room - tickWidth(cell), row.lines);
+            row.boxes.append({from, to - from, first, row.lines.size(), captions});
         }
-        return height;
+        measure(row);
+    }
+
+    // How wide a cell may be that is as wide as its text: each of the others keeps at least half of its place.
+    static double mostOfOne(const QList<Cell> &cells, double room)
+    {
+        QVarLengthArray<double, 12> widths;
+        for (const Cell &cell : cells)
+            if (cell.width == 0)
+                widths.append(natural(cell));
+        room -= room / 2 * double(cells.size() - widths.size()) / double(cells.size());
+        std::sort(widths.begin(), widths.end());
+        double most = room;
+        for (qsizetype i = 0; i < widths.size(); ++i) {
+            most = room / double(widths.size() - i);
+            if (widths[i] > most)
+                break;
+            room -= widths[i];
+        }
+        return most;
     }
 
     static double tickWidth(const Cell &cell) { return cell.look & (Tick | Ticked) ? 20 : 0; }
@@ -326,27 +357,30 @@ struct Report::Pages
         return std::ceil(qMax(text, widthOf(cell.caption, captionStyle))) + 2 * side + 1;
     }
 
-    double heightOf(const Box &box) const
+    static void measure(Row &row)
     {
-        double height = above + below;
-        for (size_t i = box.next; i < box.end; ++i)
-            height += lineHeight(lines[i].style);
-        return height;
+        row.height = 0;
+        for (const Box &box : row.boxes) {
+            double height = above + below;
+            for (size_t i = box.next; i < box.end; ++i)
+                height += lineHeight(row.lines[i].style);
+            row.height = qMax(row.height, height);
+        }
     }
 
     // Writes the lines that fit into the height; true when none are left.
-    bool set(const QList<Cell> &cells, double height)
+    bool set(Row &row, double height)
     {
         bool done = true;
         double boxed = -1; // where a row of neighbouring boxes begins
-        const bool covered = ruledAt == y && ruledFrom <= boxes.first().x;
-        for (qsizetype i = 0; i < boxes.size(); ++i) {
-            Box &box = boxes[i];
-            const unsigned look = cells.at(i).look;
+        const bool covered = ruledAt == y && ruledFrom <= row.boxes.first().x;
+        for (qsizetype i = 0; i < row.boxes.size(); ++i) {
+            Box &box = row.boxes[i];
+            const unsigned look = row.cells.at(i).look;
             const double right = box.x + box.width;
             if (look & Shaded)
                 page().shades.push_back({area.x() + box.x, area.y() + y, box.width, height});
-            setText(box, look, height);
+            setText(row.lines, box, look, height);
             done &= box.next == box.end;
             if (look & Open)
                 continue;
@@ -355,7 +389,7 @@ struct Report::Pages
                 rule(box.x, y, height, true);
             }
             rule(right, y, height, true);
-            if (i + 1 == boxes.size() || cells.at(i + 1).look & Open) {
+            if (i + 1 == row.boxes.size() || row.cells.at(i + 1).look & Open) {
                 if (!covered || right > ruledTo)
                     rule(boxed, y, right - boxed, false);
                 rule(boxed, y + height, right - boxed, false);
@@ -367,7 +401,7 @@ struct Report::Pages
         return done;
     }
 
-    void setText(Box &box, unsigned look, double height)
+    void setText(const std::vector<Line> &lines, Box &box, unsigned look, double height)
     {
         double at = y + above;
         for (; box.next < box.end && at + lineHeight(lines[box.next].style) <= y + height; ++box.next) {
@@ -403,20 +437,6 @@ struct Report::Pages
                 {float(area.x() + x + 2), float(area.y() + at + size - 1), styleOf(Bold), QStringLiteral("\u221a")});
     }
 
-    void setHeadings()
-    {
-        if (headings.isEmpty())
-            return;
-        QList<Waiting> now;
-        now.swap(headings);
-        for (const Waiting &one : now) {
-            const double height = arrange(one.cells, one.depth);
-            if (!band && (!open || (y + height > bottom && y > top)))
-                turn();
-            set(one.cells, height);
-        }
-    }
-
     void turn()
     {
         if (open)
@@ -426,22 +446,30 @@ struct Report::Pages
 
     void add(const QList<Cell> &cells)
     {
-        double before = 0;
-        for (const Waiting &one : headings)
-            before += arrange(one.cells, one.depth);
-        double height = arrange(cells, frames.size());
-        // A high row may break, but not right below its heading or within its first lines.
-        const double least = qMin(height, above + below + keptWhole * sizes[0].line);
-        if (!band && (!open || (y + before + least > bottom && y > top)))
-            turn();
-        setHeadings();
-        if (before > 0) // they were arranged in its place
-            height = arrange(cells, frames.size());
-        while (!set(cells, band ? height : qMin(height, bottom - y))) {
-            turn();
-            height = 0;
-            for (const Box &box : boxes)
-                height = qMax(height, heightOf(box));
+        Row &row = waiting.emplace_back(Row {cells, frames.size()});
+        arrange(row);
+    }
+
+    // All that waits stays together; a high row may break, but not within its first lines.
+    void setWaiting()
+    {
+        if (waiting.empty())
+            return;
+        const auto least = [](const Row &row) { return qMin(row.height, above + below + keptWhole * sizes[0].line); };
+        std::vector<Row> rows = std::exchange(waiting, {});
+        double together = least(rows.back());
+        for (size_t i = 0; i + 1 < rows.size(); ++i)
+            together += rows[i].height;
+        for (Row &row : rows) {
+            if (!band && (!open || (y + qMax(least(row), together) > bottom && y > top)))
+                turn();
+            together = 0;
+            while (!set(row, band ? row.height : qMin(row.height, bottom - y))) {
+                turn();
+                measure(row);
+            }
+            for (qsizetype i = row.depth; i < frames.size(); ++i)
+                frames[i].from = y; // it stands above what is nested meanwhile
         }
     }
 };
@@ -465,33 +493,39 @@ void Report::section(const Section &section)
 void Report::row(const QList<Cell> &cells)
 {
     m_pages->add(cells);
+    m_pages->setWaiting();
+}
+
+void Report::headingRow(const QList<Cell> &cells)
+{
+    m_pages->add(cells);
 }
 
 void Report::heading(const QString &text, unsigned look)
 {
-    m_pages->headings.append({{{{}, text, 1, look}}, m_pages->frames.size()});
+    headingRow({{{}, text, 1, look}});
 }
 
 void Report::gap(double height)
 {
-    m_pages->setHeadings();
+    m_pages->setWaiting();
     if (m_pages->open && (m_pages->band || m_pages->y > m_pages->top))
         m_pages->y = qMin(m_pages->y + height, m_pages->bottom);
 }
 
 void Report::rule()
 {
-    m_pages->setHeadings();
+    m_pages->setWaiting();
     if (m_pages->open)
         m_pages->rule(0, m_pages->y, m_pages->area.width(), false);
 }
 
-void Report::nest(const std::function<void()> &rows)
+void Report::nest(const std::function<void()> &rows, const QString &overleaf)
 {
     Pages &m = *m_pages;
-    m.frames << m.y;
+    m.frames.append({m.y, overleaf});
     rows();
-    m.setHeadings();
+    m.setWaiting();
     m.closeFrame(m.frames.size() - 1);
     m.frames.removeLast();
 }

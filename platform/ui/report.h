@@ -32,17 +32,16 @@ public:
         Title = 8, // 14 points and bold
         ToRight = 16,
         Centred = 32,
-        Characters = 64, // lines may end within a word
-        Open = 128, // without a box
-        Shaded = 256,
-        Blank = 512, // on lines, to write on or under the text
-        Tick = 1024, // a small box before the text
-        Ticked = 2048,
+        Open = 64, // without a box
+        Shaded = 128,
+        Blank = 256, // on lines, to write on or under the text
+        Tick = 512, // a small box before the text
+        Ticked = 1024,
     };
     struct Cell
     {
         QString caption, text; // the caption above, in bold; both wrap
-        double width = 1; // share of the row; 0: as wide as its text
+        double width = 1; // share of the row; 0: as wide as its text, if the others leave that much
         unsigned look = Plain;
     };
     using Band = std::function<void(Report &band, int page)>;
@@ -56,10 +55,12 @@ public:
     ~Report();
     void section(const Section &section); // begins a page, unless the last one is still empty, and numbers anew
     void row(const QList<Cell> &cells); // as high as its highest cell; what doesn't fit on a page goes on overleaf
-    void heading(const QString &text, unsigned look = Heading); // stays with the row that follows
+    void headingRow(const QList<Cell> &cells); // a row that stays with the one that follows
+    void heading(const QString &text, unsigned look = Heading);
     void gap(double height);
     void rule(); // across the page
-    void nest(const std::function<void()> &rows); // in a frame of their own, as the consignments of a bill
+    // In a frame of their own, as the consignments of a bill. `overleaf` stands above them on each page where they go on.
+    void nest(const std::function<void()> &rows, const QString &overleaf = {});
 
     const QString &title() const;
     int pages() const;

@@ -57,6 +57,49 @@ TEST(ReportTest, AHeadingStaysWithItsRowAndShortRowsStayWhole)
     }
 }
 
+// Bills with their consignments: a bill doesn't begin at the foot of a page, and goes on under its name.
+TEST(ReportTest, WhatIsNestedGoesOnOverleafUnderItsName)
+{
+    for (int before = 20; before < 50; ++before) {
+        Report report("");
+        for (int row = 0; row < before; ++row)
+            report.row({{{}, "x"}});
+        for (const char *bill : {"A", "B"}) {
+            report.heading(bill);
+            report.headingRow({{"Remarks", "none"}});
+            report.nest(
+                [&] {
+                    for (int consignment = 0; consignment < 30; ++consignment)
+                        report.row({{{}, "goods"}});
+                },
+                QString(bill) + " goes on");
+        }
+        QString bill;
+        for (const QString &page : report.texts()) {
+            const QStringList lines = page.split('\n');
+            const QString first = lines.first();
+            EXPECT_TRUE(first == "x" || first == "A" || first == "B" || first == bill + " goes on") << before << qPrintable(page);
+            for (const char *one : {"A", "B"})
+                if (const qsizetype at = lines.indexOf(one); at >= 0) {
+                    EXPECT_EQ(lines.mid(at + 1, 3), QStringList({"Remarks", "none", "goods"})) << before;
+                    bill = one;
+                }
+        }
+    }
+}
+
+TEST(ReportTest, ALongTextLeavesRoomForItsNeighbours)
+{
+    Report report("");
+    const QString text = QString("delivered through electronic means ").repeated(6).trimmed();
+    report.row({{{}, text, 0}, {{}, "2026/03/01"}});
+    report.row({{{}, text, 0}, {{}, text, 0}, {{}, "short", 0}});
+    const QStringList printed = lines(report, 1);
+    EXPECT_TRUE(printed.contains("2026/03/01"));
+    EXPECT_TRUE(printed.contains("short"));
+    EXPECT_EQ(printed.join(' ').count("electronic"), 18);
+}
+
 TEST(ReportTest, AHighRowGoesOnOverleafWithoutLosingALine)
 {
     QStringList text;
@@ -74,20 +117,18 @@ TEST(ReportTest, AHighRowGoesOnOverleafWithoutLosingALine)
     EXPECT_EQ(printed, text);
 }
 
-TEST(ReportTest, TextsWrapAtWordsOrAtLettersAndKeepTheirCharacters)
+TEST(ReportTest, TextsWrapAtWordsAndKeepTheirCharacters)
 {
     const QString words = QString("battery operated toy trains ").repeated(8).trimmed(), letters = QString(300, 'm');
     const QString chinese = QString(QStringLiteral("\u8f2a\u8239\U0002000b")).repeated(40);
     const struct
     {
         QString text;
-        unsigned look;
         const char *joint;
-    } cases[] {{words, Report::Plain, " "}, {words, Report::Characters, ""}, {letters, Report::Plain, ""},
-        {chinese, Report::Plain, ""}, {chinese, Report::Characters, ""}};
+    } cases[] {{words, " "}, {letters, ""}, {chinese, ""}};
     for (const auto &one : cases) {
         Report report("");
-        report.row({{{}, one.text, 1, one.look}});
+        report.row({{{}, one.text}});
         const QStringList printed = lines(report, 1);
         EXPECT_GT(printed.size(), 1);
         EXPECT_EQ(printed.join(one.joint), one.text);

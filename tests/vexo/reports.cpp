@@ -59,7 +59,7 @@ TEST_F(ReportsTest, ANoticeComesWithItsVoucherOnPagesOfTheirOwn)
     insertData("M_RV", {{"RID", "OTHER"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}}); // customs count for each company
     const QString owner = "Golden Tools and Hardware Trading Company Limited";
     for (const char *item : {"001", "002"})
-        insertData("M_DNDTL", {{"DN_REFNO", "DN1"}, {"SERIALNO", item}, {"OWNER", QString(80, 'x')}});
+        insertData("M_DNDTL", {{"DN_REFNO", "DN1"}, {"SERIALNO", item}, {"OWNER", owner}});
     insertData("M_DNEQPT", {{"DN_REFNO", "DN1"}, {"SERIALNO", "002"}, {"ID", 1}, {"CONTAINER_NO", "ABCU1"}});
 
     const QString foot = "Master Detention Notice Ref. No.: DN1   UMR: 6M0UMR";
@@ -69,7 +69,7 @@ TEST_F(ReportsTest, ANoticeComesWithItsVoucherOnPagesOfTheirOwn)
         EXPECT_TRUE(pages[page - 1].contains("Page: 1")) << page;
         EXPECT_EQ(pages[page - 1].contains(foot), page < 3) << page;
     }
-    EXPECT_EQ(below("Owner Name:", 1, 3), QString(35, 'x') + "/|" + QString(35, 'x') + "/|" + QString(10, 'x'));
+    EXPECT_EQ(below("Owner Name:", 1, 2).replace('|', ' '), owner);
     EXPECT_EQ(below("Container No.:", 2), "ABCU1");
     EXPECT_FALSE(pages[0].contains("ABCU1"));
     EXPECT_EQ(below("Release Voucher Serial No.:", 3), "RV1");
@@ -126,14 +126,17 @@ TEST_F(ReportsTest, AManifestPrintsWholeOrOneBillNowOrAsItWasSent)
         const Fields of = key + Fields {{"MASTER_ID", bill}};
         insertData("M_MASTER", of + Fields {{"MASTER_REF", "SAME"}, {"CONSOLIDATION", true}});
         insertData("M_CNSGNT", of + Fields {{"CON_ID", 1}, {bill == 1 ? "FWDR3" : "NP2_TEL", "bill " + QString::number(bill)}});
-        insertData("M_CARGO", of + Fields {{"CON_ID", 1}, {"CARGO_ID", 1}, {"GOOD_DESC", QString(150, 'i')}});
+        insertData("M_CARGO",
+            of
+                + Fields {{"CON_ID", 1}, {"CARGO_ID", 1},
+                    {"GOOD_DESC", QString("battery operated toy trains ").repeated(5).trimmed()}});
     }
     insertData("M_CM_HISTORY", key + Fields {{"VERSION", 1}, {"MFT_REF_NO", "AS SENT"}});
 
     ManifestPrint what {{"EMCM01", {"U"}}};
     QString all = print(what).join('\n');
     EXPECT_EQ(below("3rd Forwarder ID.:"), "bill 1");
-    EXPECT_EQ(below("Goods Description:", 1, 3), QString(70, 'i') + "|" + QString(70, 'i') + "|" + QString(10, 'i'));
+    EXPECT_EQ(below("Goods Description:", 1, 2).replace('|', ' '), selectRow("M_CARGO", {}).text("GOOD_DESC"));
     EXPECT_TRUE(
         all.contains("Train No.:") && all.contains("Estimated Date of Departure:") && all.contains("Empty Wagon Number:"));
     EXPECT_EQ(all.count("House Reference No. is not specified."), 1);
@@ -178,6 +181,18 @@ TEST_F(ReportsTest, QueriesAndAnswersPrintTogether)
     EXPECT_FALSE(lines.contains("UMR:"));
 }
 
+TEST_F(ReportsTest, WhatIsGoneIsNotPrinted)
+{
+    insertData("M_GQUERY", {{"RID", "R"}, {"ICR", "1"}, {"QUERY_REF_NO", "Q"}});
+    const MessageKey query {"EMQU01", {"R", "1"}}, goneQuery {"EMQU01", {"R", "2"}}, goneManifest {"EMCM01", {"U"}};
+    SelectReport({query, query}, nullptr); // as a search by its items lists it
+    EXPECT_EQ(pages.size(), 1);
+    EXPECT_THROW(SelectReport({query, goneQuery}, nullptr), Error);
+    EXPECT_THROW(SelectReport({goneManifest}, nullptr), Error);
+    EXPECT_THROW(CreateRptFaxCover({goneManifest}, nullptr), Error);
+    EXPECT_THROW(CreateRptSDCover({goneManifest}, nullptr), Error);
+}
+
 TEST_F(ReportsTest, DeletedBillsStandInPairs)
 {
     const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"TXPRT_MODE", "4"}});
@@ -198,6 +213,9 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
         insertData("M_ACK", {{"RID", company}, {"ICR", umr}, {"UMR", umr}, {"VERSION", 1}, {"ACK_DATE", when}});
     }
     insertData("M_ACK", {{"RID", "X"}, {"ICR", "again"}, {"UMR", "U1"}, {"VERSION", 2}, {"ACK_DATE", day(1, 12)}});
+    insertData("M_CM", {{"UMR", "H1"}, {"SID", "H"}, {"VESSEL_NAME", "Star"}, {"MFT_REF_NO", "V?1"}});
+    insertData("M_ACK", {{"RID", "H"}, {"ICR", "H1"}, {"UMR", "H1"}, {"VERSION", 1}, {"ACK_DATE", day(1, 10)}});
+    data.hidden = {"H"};
 
     const auto ask = [this](const char *from, const char *to, const char *reference) {
         pages.clear();
@@ -215,9 +233,6 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
     };
     const QStringList lines = ask("2026/03/01", "2026/03/01", "V??");
     EXPECT_EQ(lines.filter("Star").size(), 3);
-    insertData("M_CM", {{"UMR", "H1"}, {"SID", "H"}, {"VESSEL_NAME", "Star"}, {"MFT_REF_NO", "V?1"}});
-    insertData("M_ACK", {{"RID", "H"}, {"ICR", "H1"}, {"UMR", "H1"}, {"VERSION", 1}, {"ACK_DATE", day(1, 10)}});
-    data.hidden = {"H"};
     EXPECT_EQ(lines.filter("total", Qt::CaseInsensitive), QStringList({"Sub total: 2", "Sub total: 1", "Total: 3"}));
     EXPECT_TRUE(lines.contains("X Lines") && lines.contains("Y"));
     updateData("M_ACK", {{"ACK_DATE", CurrentDT()}}, {{"ICR", "U1"}});

@@ -20,6 +20,11 @@ QString settingsFile()
 
 }
 
+QString coverTitle(const QString &name, const Rows &manifests)
+{
+    return manifests.size() == 1 ? name + " " + manifests.first().text("UMR") : name;
+}
+
 CoverDialog::CoverDialog(const char *name, std::span<const FieldSpec> fields, const CoverSettings &settings, QWidget *parent)
     : QDialog(parent), m_settings(settings)
 {

@@ -9,6 +9,9 @@
 void CreateRptFaxCover(const QList<MessageKey> &manifests, QWidget *parent);
 void CreateRptSDCover(const QList<MessageKey> &manifests, QWidget *parent); // with supporting documents
 
+// Of the preview and a saved file: with the reference when it is one sheet.
+QString coverTitle(const QString &name, const Rows &manifests);
+
 // What a dialog keeps between two sheets: its fields, and their names in a section of the user's settings file.
 struct CoverSettings
 {

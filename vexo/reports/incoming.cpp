@@ -7,24 +7,10 @@ namespace {
 
 const Texts texts("vexo_RptCommon.lng");
 
-// An owner's name stands in lines of 35 characters; "/" says that it goes on.
-QString ownerLines(const QString &owner)
-{
-    QString lines;
-    int count = 0;
-    for (const char32_t letter : withoutTrailingBlanks(owner).toStdU32String()) {
-        if (count && count % 35 == 0)
-            lines += "/\n";
-        lines += QString::fromUcs4(&letter, 1);
-        ++count;
-    }
-    return lines;
-}
-
 void printNotice(Report &out, const Row &notice)
 {
     const QString reference = notice.text("DN_REFNO"), umr = notice.text("UMR");
-    printHead(out, "EMDN01", texts("CAP_NOTICE_FOOT", reference, umr));
+    printHead(out, "EMDN01", notice, texts("CAP_NOTICE_FOOT", reference, umr));
     out.row({{texts("CAP_DN_REFNO"), reference}, {texts("CAP_ARRIVAL"), dateWithHint(notice.value("ARRIVAL_DATE"))},
         {texts("CAP_ISSUED"), dateWithHint(notice.value("RECEIVEDDT"), dtDateTime), 1.2}});
     out.row({{texts("CAP_UMR"), umr}, {texts("CAP_ANY_VOYAGE"), notice.text("MFT_REF_NO")},
@@ -41,7 +27,7 @@ void printDetained(Report &out, const Row &item)
 {
     out.heading(texts("CAP_DETAINED"));
     out.row({{texts("CAP_DN_SERIAL"), item.text("SERIALNO")}, {texts("CAP_DN_TYPE"), item.text("DN_TYPE")},
-        {texts("CAP_OWNER"), ownerLines(item.text("OWNER")), 1.4}});
+        {texts("CAP_OWNER"), item.text("OWNER"), 1.4}});
     out.row({{texts("CAP_DESCRIPTION"), item.text("DESCRIPTION")}});
     out.row({{texts("CAP_MARKS"), item.text("MARKS")}});
     out.row({{texts("CAP_LOAD_PORTS"), item.text("LOAD_PORT")}});
@@ -71,7 +57,7 @@ void printNoticePages(Report &out, const Rows &notices)
 
 void printVoucher(Report &out, const Row &voucher)
 {
-    printHead(out, "EMRV01");
+    printHead(out, "EMRV01", voucher, texts("CAP_RV_SERIAL") + " " + voucher.text("SERIAL_NO"));
     out.row({{texts("CAP_DN_REFNO"), voucher.text("DN_REFNO")}, {texts("CAP_RV_SERIAL"), voucher.text("SERIAL_NO")},
         {texts("CAP_UMR"), voucher.text("UMR")}});
     const QString time = PrintDateTime(voucher.value("RELEASE_TIME"), dtTime);
@@ -112,7 +98,7 @@ Rows partners(const char *table, const Rows &messages)
 
 void printQuery(Report &out, const Row &query)
 {
-    printHead(out, "EMQU01");
+    printHead(out, "EMQU01", query);
     out.row({{texts("CAP_QUERY_REF"), withReminder(query.text("QUERY_REF_NO"))},
         {texts("CAP_DUE"), dateWithHint(query.value("DUE_DATE"))},
         {texts("CAP_ISSUED"), dateWithHint(query.value("RECEIVEDDT"), dtDateTime), 1.2}});
@@ -156,7 +142,7 @@ void printVouchers(Report &out, const Rows &vouchers)
 void printDemands(Report &out, const Rows &demands)
 {
     for (const Row demand : demands) {
-        printHead(out, "EMMD01");
+        printHead(out, "EMMD01", demand);
         out.row({{texts("CAP_DEMAND_NO"), withReminder(demand.text("DEMAND_NO"))},
             {texts("CAP_DEMAND_DATE"), dateWithHint(demand.value("DEMAND_DATE"))},
             {texts("CAP_ISSUED"), dateWithHint(demand.value("RECEIVEDDT"), dtDateTime), 1.2}});
@@ -172,7 +158,7 @@ void printDemands(Report &out, const Rows &demands)
 void printAdvices(Report &out, const Rows &advices)
 {
     for (const Row advice : advices) {
-        printHead(out, "EMOA01");
+        printHead(out, "EMOA01", advice);
         out.row({{texts("CAP_OMA_REF"), withReminder(advice.text("OMA_REF"))},
             {texts("CAP_DUE"), dateWithHint(advice.value("REPLY_DATE"))},
             {texts("CAP_ISSUED"), dateWithHint(advice.value("RECEIVEDDT"), dtDateTime), 1.2}});

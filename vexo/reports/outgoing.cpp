@@ -34,7 +34,7 @@ Report::Cell manifestOf(const Row &response)
 
 void printResponse(Report &out, const Row &response, const Answered &message)
 {
-    printHead(out, "EMQR01");
+    printHead(out, "EMQR01", response);
     const Where reference {{"REF_NO", response.value("REF_NO")}};
     out.row({{texts(message.caption), response.text("REF_NO")}, {{}, texts(message.note)}});
     out.row({{texts("CAP_SENDER"), aVexo_common->GetCmpyName(response.text("SID"))}, manifestOf(response)});
@@ -116,7 +116,7 @@ void printResponses(Report &out, const Rows &responses)
 void printAcknowledgements(Report &out, const Rows &acknowledgements)
 {
     for (const Row one : acknowledgements) {
-        printHead(out, "EMDR01");
+        printHead(out, "EMDR01", one);
         const QString when = PrintDateTime(one.value("ACK_DATE")) + " " + PrintDateTime(one.value("ACK_TIME"), dtTime);
         out.row({{texts("CAP_DN_REFNO"), one.text("REF_NO")},
             {texts("CAP_ACKNOWLEDGED"), one.isNull("ACK_DATE") ? texts("CAP_NOT_ACK") : when + " (YYYY/MM/DD hh:mm)"}});
@@ -133,7 +133,7 @@ void printCarriers(Report &out, const Rows &carriers)
 {
     const RowsBelow agents(selectRows("M_AGENT", Where().in("SID", carriers.values("SID")), "AGENT_ITEM"), {"SID"});
     for (const Row carrier : carriers) {
-        printHead(out, "EMCI01");
+        printHead(out, "EMCI01", carrier);
         out.heading(texts("CAP_GENERAL"));
         out.row({{texts("CAP_SID"), carrier.text("SID")}, {texts("CAP_EMAIL"), carrier.text("CR_EMAIL")}});
         out.row({{texts("CAP_ENGLISH_NAME"), carrier.text("CR_NAME")}, {texts("CAP_CHINESE_NAME"), carrier.text("CR_CNAME")}});
@@ -161,7 +161,7 @@ void printDeletions(Report &out, const Rows &deletions)
 {
     const RowsBelow bills(selectRows("DELTA_MASTER", Where().in("ID", deletions.values("ID")), "MASTER_ID"), {"ID"});
     for (const Row deletion : deletions) {
-        printHead(out, "EMDL01");
+        printHead(out, "EMDL01", deletion);
         out.row({{texts("CAP_UMR"), deletion.text("UMR")}, {texts("CAP_VERSION"), deletion.text("VERSION")},
             {texts("CAP_MSN"), deletion.text("SEQUENCE")},
             {texts("CAP_STATEMENT"), statementText(deletion.text("STATEMENT")), 3}});

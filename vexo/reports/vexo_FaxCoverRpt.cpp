@@ -107,7 +107,7 @@ void CreateRptFaxCover(const QList<MessageKey> &chosen, QWidget *parent)
         return;
     QStringList lines = remarks->toPlainText().split('\n');
     lines.resize(qMax(2, lines.size())); // the rest is filled in by hand
-    Report report(texts("CAP_RPT_TITLE"));
+    Report report(coverTitle(texts("CAP_RPT_TITLE"), manifests));
     for (const Row manifest : manifests)
         printSheet(report, manifest, info, lines);
     preview(report, parent);

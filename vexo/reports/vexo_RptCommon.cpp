@@ -1,4 +1,5 @@
 #include "vexo/reports/vexo_RptCommon.h"
+#include "vexo/message/msgsubject.h"
 
 namespace {
 
@@ -25,12 +26,18 @@ Rows headersOf(const QList<MessageKey> &messages)
     const MessageType &type = messageType(messages.first().type);
     const QStringList key = QString(type.key).split(',');
     QHash<QString, QVariantList> chosen; // values of the key's last column by those of the one before
-    for (const MessageKey &message : messages)
+    QSet<QString> wanted;
+    for (const MessageKey &message : messages) {
         chosen[key.size() > 1 ? message.values.first().toString() : QString()] << message.values.last();
+        wanted << message.text();
+    }
     QList<Where> alternatives;
     for (const auto &[first, values] : chosen.asKeyValueRange())
         alternatives << (key.size() > 1 ? Where().is(key.first(), first) : Where()).in(key.last(), values);
-    return selectRows(type.table, Where().anyOf(alternatives));
+    const Rows headers = selectRows(type.table, Where().anyOf(alternatives));
+    if (headers.size() < wanted.size())
+        throw texts.error("MSG_GONE");
+    return headers;
 }
 
 QList<Row> RowsBelow::of(const QVariantList &above) const
@@ -49,9 +56,10 @@ void printTitle(Report &out, const QString &title, const QString &subject)
         {{}, texts("CAP_PRINTED", now.toString("yyyy/MM/dd"), now.toString("hh:mm:ss")), 0, Report::Open}});
 }
 
-void printHead(Report &out, const char *messageType, const QString &subject)
+void printHead(Report &out, const char *messageType, const Row &message, const QString &subject)
 {
-    printTitle(out, texts("CAP_TITLE", aVexo_common->GetMsgName(messageType)), subject);
+    printTitle(out, texts("CAP_TITLE", aVexo_common->GetMsgName(messageType)),
+        subject.isEmpty() ? messageTitle(messageType, message) : subject);
 }
 
 VoyageWords::VoyageWords(const Row &message)

@@ -9,7 +9,7 @@ QString PrintDateTime(const QVariant &moment, TDTType kind = dtDate); // "2026/0
 // The same followed by "(YYYY/MM/DD hh:mm)", which forms of the customs service carry; nothing when there is no date.
 QString dateWithHint(const QVariant &moment, TDTType kind = dtDate);
 
-// The header rows of some messages of one type, in the order of their keys.
+// The header rows of some messages of one type, in the order of their keys. Throws Error when one of them is gone.
 Rows headersOf(const QList<MessageKey> &messages);
 
 // Rows found by what they belong to: for (const Row &item : items.of({reference})) ...
@@ -25,9 +25,10 @@ private:
     const RowIndex m_index;
 };
 
-// Begins a page with the message's name, or a title, and the time of printing. The subject stands at the foot of its pages.
-void printHead(Report &out, const char *messageType, const QString &subject = {});
-void printTitle(Report &out, const QString &title, const QString &subject = {});
+// Begins a page with the message's name, or a title, and the time of printing. At the foot of its pages stands the subject, or
+// what windows call the message: loose sheets are told apart by it.
+void printHead(Report &out, const char *messageType, const Row &message, const QString &subject = {});
+void printTitle(Report &out, const QString &title, const QString &subject);
 
 // What a voyage is called: "Flight No.:", "Air", "Inbound", "Estimated Arrival Date:".
 struct VoyageWords

@@ -1,4 +1,5 @@
 #include "vexo/reports/vexo_RptSelect.h"
+#include "vexo/message/msgsubject.h"
 #include "vexo/reports/reports.h"
 #include "vexo/reports/vexo_mainPrintOpt.h"
 #include "vexo/reports/vexo_RptCommon.h"
@@ -14,7 +15,8 @@ void SelectReport(const QList<MessageKey> &messages, QWidget *parent)
     const auto print = reports.value(type.code);
     if (!print)
         return CreateRptCM(messages.first(), parent);
-    Report report(aVexo_common->GetMsgName(type.code));
-    print(report, headersOf(messages));
+    const Rows headers = headersOf(messages);
+    Report report(headers.size() == 1 ? messageTitle(type.code, headers.first()) : aVexo_common->GetMsgName(type.code));
+    print(report, headers);
     preview(report, parent);
 }

@@ -76,15 +76,15 @@ void printSheet(Report &out, const Row &manifest, const Row &acknowledgement, co
 
 void CreateRptSDCover(const QList<MessageKey> &chosen, QWidget *parent)
 {
+    const Rows manifests = headersOf(chosen);
     CoverDialog official(
         "frmOfficialInfo", fields, {"SD_COVER_OFFICIAL", {{"edtName", "NAME"}, {"edtPosition", "POSITION"}}}, parent);
     if (!official.ask())
         return;
-    const Rows manifests = headersOf(chosen);
     const RowIndex acknowledgements(
         selectRows("M_ACK", Where {{"VERSION", 1}}.in("UMR", manifests.values("UMR")), "ACK_DATE"), {"UMR"});
     const RowIndex companies(selectRows("CMPY", Where().in("SID", manifests.values("SID"))), {"SID"});
-    Report report(texts("CAP_RPT_TITLE"));
+    Report report(coverTitle(texts("CAP_RPT_TITLE"), manifests));
     for (const Row manifest : manifests)
         printSheet(report, manifest, acknowledgements.first({manifest.value("UMR")}),
             companies.first({manifest.value("SID")}).text("NAME"), official);

@@ -2,9 +2,11 @@
 #include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "commkit/guard.h"
+#include "vexo/message/msgsubject.h"
 #include "vexo/reports/vexo_mainRpt.h"
 #include "vexo/reports/vexo_RptCommon.h"
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
@@ -16,6 +18,12 @@
 namespace {
 
 const Texts texts("vexo_mainPrintOpt.lng");
+
+constexpr struct
+{
+    const char *button;
+    void (*print)(Report &out, const ManifestPrint &what);
+} contents[] {{"rdbtnCM", printManifest}, {"rdbtnCM_DC", printPermits}, {"rdbtnCM_SD", printLicences}};
 
 class TfrmPrintCM : public QDialog
 {
@@ -31,28 +39,28 @@ private:
     ManifestPrint m_print;
     std::unique_ptr<Report> m_report;
     QFormLayout *m_layout;
+    QButtonGroup *m_contents; // of a manifest
     QComboBox *cmbxVERSION, *cmbxMaster;
-    QRadioButton *rdbtnCM = nullptr, *rdbtnCM_SD = nullptr, *rdbtnCM_DC = nullptr; // of a manifest
     QList<std::pair<QCheckBox *, bool ManifestPrint::*>> m_sections;
 };
 
 TfrmPrintCM::TfrmPrintCM(const MessageKey &message, QWidget *parent)
-    : QDialog(parent), m_print {message}, m_layout(new QFormLayout(this)), cmbxVERSION(named("cmbxVERSION", new QComboBox)),
-      cmbxMaster(named("cmbxMaster", new QComboBox))
+    : QDialog(parent), m_print {message}, m_layout(new QFormLayout(this)), m_contents(new QButtonGroup(this)),
+      cmbxVERSION(named("cmbxVERSION", new QComboBox)), cmbxMaster(named("cmbxMaster", new QComboBox))
 {
     const bool manifest = message.type == "EMCM01";
     setObjectName(manifest ? "frmPrintCM" : "frmPrintMT");
-    const Row header = m_print.rows("CM").first();
+    const Row header = m_print.header();
     QString umr = header.text("UMR");
     if (header.has("ASSN_UMR") && !header.isNull("ASSN_UMR") && header.text("ASSN_UMR") != umr)
         umr += " (" + header.text("ASSN_UMR") + ")";
     m_layout->addRow(named("lblUMR", new QLabel), named("lblUMR2", new QLabel(umr)));
-    if (manifest)
-        for (QRadioButton **choice : {&rdbtnCM, &rdbtnCM_DC, &rdbtnCM_SD}) {
-            const char *name = choice == &rdbtnCM ? "rdbtnCM" : choice == &rdbtnCM_DC ? "rdbtnCM_DC" : "rdbtnCM_SD";
-            m_layout->addRow(choice == &rdbtnCM ? named("Label1", new QLabel) : nullptr, *choice = named(name, new QRadioButton));
-            connect(*choice, &QRadioButton::toggled, this, [this] { adapt(); });
-        }
+    for (int i = 0; manifest && i < int(std::size(contents)); ++i) {
+        auto *choice = named(contents[i].button, new QRadioButton);
+        m_contents->addButton(choice, i);
+        m_layout->addRow(i ? nullptr : named("Label1", new QLabel), choice);
+    }
+    connect(m_contents, &QButtonGroup::idToggled, this, [this] { adapt(); });
     for (const auto &[name, box] : {std::pair {"lblVersion", cmbxVERSION}, {"lblMaster", cmbxMaster}}) {
         auto *label = named(name, new QLabel);
         label->setBuddy(box);
@@ -79,7 +87,7 @@ TfrmPrintCM::TfrmPrintCM(const MessageKey &message, QWidget *parent)
     listBills();
     applyCaptions(this, "frmPrintCM");
     if (manifest)
-        rdbtnCM->setChecked(true);
+        m_contents->button(0)->setChecked(true);
 }
 
 void TfrmPrintCM::listBills()
@@ -95,22 +103,24 @@ void TfrmPrintCM::listBills()
 // The lists of licences and permits are always those of the whole manifest.
 void TfrmPrintCM::adapt()
 {
-    m_layout->setRowVisible(cmbxMaster, rdbtnCM->isChecked());
+    const bool whole = m_contents->checkedId() == 0;
+    m_layout->setRowVisible(cmbxMaster, whole);
     for (const auto &[box, part] : m_sections)
-        m_layout->setRowVisible(box, rdbtnCM->isChecked());
+        m_layout->setRowVisible(box, whole);
     adjustSize();
 }
 
 void TfrmPrintCM::accept()
 {
-    const bool whole = !rdbtnCM || rdbtnCM->isChecked();
-    m_print.bill = whole ? cmbxMaster->currentData().toInt() : 0;
+    const int content = qMax(0, m_contents->checkedId()); // empty containers have no choice
+    m_print.bill = content ? 0 : cmbxMaster->currentData().toInt();
     for (const auto &[box, part] : m_sections)
         m_print.*part = box->isChecked();
-    const auto print = whole ? printManifest : rdbtnCM_SD->isChecked() ? printLicences : printPermits;
     const bool read = guarded([&] {
-        m_report = std::make_unique<Report>(aVexo_common->GetMsgName(m_print.message.type));
-        print(*m_report, m_print);
+        const Row header = m_print.header();
+        const QString list = content ? m_contents->checkedButton()->text().remove('&') + " " + header.text("UMR") : QString();
+        m_report = std::make_unique<Report>(content ? list : messageTitle(m_print.message.type, header));
+        contents[content].print(*m_report, m_print);
     });
     if (read)
         QDialog::accept();

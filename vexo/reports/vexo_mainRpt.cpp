@@ -1,4 +1,5 @@
 #include "vexo/reports/vexo_mainRpt.h"
+#include "vexo/message/msgsubject.h"
 #include "vexo/reports/vexo_RptCommon.h"
 #include "vexo_comm/codes.h"
 
@@ -22,12 +23,11 @@ private:
     QHash<const void *, QString> m_known;
 };
 
-// Lines of 70 characters, as the customs service reads them.
-QString goodsLines(QString text)
+// The same manifest is printed again after each amendment.
+QString footOf(const ManifestPrint &what, const Row &cm)
 {
-    for (qsizetype at = 70; at < text.size(); at += 71)
-        text.insert(text.at(at).isLowSurrogate() ? --at : at, '\n');
-    return text;
+    static const Texts texts("vexo_mainRpt.lng");
+    return texts("CAP_FOOT", messageTitle(what.message.type, cm), cm.text("VERSION"));
 }
 
 QString withText(const QString &code, const QString &text)
@@ -84,7 +84,7 @@ private:
 const QList<ColumnName> itemKey {"MASTER_ID", "CON_ID", "CARGO_ID"};
 
 ManifestReport::ManifestReport(Report &report, const ManifestPrint &print)
-    : out(report), what(print), full(print.message.type == "EMCM01"), cm(print.rows("CM").first()), mode(cm.text("TXPRT_MODE")),
+    : out(report), what(print), full(print.message.type == "EMCM01"), cm(print.header()), mode(cm.text("TXPRT_MODE")),
       m_consignments(print.rows("CNSGNT"), {"MASTER_ID"}), m_cargo(print.rows("CARGO"), {"MASTER_ID", "CON_ID"}),
       m_permits(print.rows("DC"), itemKey), m_documents(print.rows("SD"), itemKey), m_equipment(print.rows("EQPT"), itemKey)
 { }
@@ -102,7 +102,7 @@ void ManifestReport::readPorts()
 void ManifestReport::run()
 {
     readPorts(); // with one statement
-    printHead(out, full ? "EMCM01" : "EMMT01", full ? texts("CAP_UMR") + " " + cm.text("UMR") : QString());
+    printHead(out, full ? "EMCM01" : "EMMT01", cm, footOf(what, cm));
     head();
     if (full)
         carrier();
@@ -193,19 +193,22 @@ void ManifestReport::references()
 void ManifestReport::bill(const Row &bill)
 {
     const bool deleted = bill.has("AMEND_IND") && bill.text("AMEND_IND") == "D";
-    out.heading(texts("CAP_MASTER_REF") + " " + bill.text("MASTER_REF") + (deleted ? " " + texts("CAP_DELETED") : QString()),
-        Report::Heading | Report::Shaded);
+    const QString title =
+        texts("CAP_MASTER_REF") + " " + bill.text("MASTER_REF") + (deleted ? " " + texts("CAP_DELETED") : QString());
+    out.heading(title, Report::Heading | Report::Shaded);
     Cells boxes {{texts("CAP_CONSOLIDATION"), answer(bill, "CONSOLIDATION", "CAP_CONSOLIDATED", "CAP_NON_CONSOLIDATED")},
         {texts("CAP_PART_SHIPMENT"),
             full || mode == "4" ? answer(bill, "PART_SHIPMENT", "CAP_PART", "CAP_NON_PART") : QString()}};
     if (mode != "2" && mode != "4")
         boxes << Cell {texts("CAP_TRAFFIC"), bill.text("TRAFFIC")};
-    out.row(boxes);
-    out.row({{texts("CAP_REMARKS"), bill.text("REMARKS")}});
-    out.nest([&] {
-        for (const Row &row : m_consignments.of({bill.value("MASTER_ID")}))
-            consignment(row, bill);
-    });
+    out.headingRow(boxes);
+    out.headingRow({{texts("CAP_REMARKS"), bill.text("REMARKS")}});
+    out.nest(
+        [&] {
+            for (const Row &row : m_consignments.of({bill.value("MASTER_ID")}))
+                consignment(row, bill);
+        },
+        title + " " + texts("CAP_GOES_ON"));
 }
 
 void ManifestReport::consignment(const Row &row, const Row &bill)
@@ -297,7 +300,7 @@ void ManifestReport::goods(const Row &row)
 void ManifestReport::cargo(const Row &item)
 {
     out.heading(texts("CAP_CARGO"));
-    out.row({{texts("CAP_GOOD_DESC"), goodsLines(item.text("GOOD_DESC")), 1, Report::Characters}});
+    out.row({{texts("CAP_GOOD_DESC"), item.text("GOOD_DESC")}});
     const QString package = item.text("CAR_PKGTYPE");
     const bool described = package == "9G" || package == "NF";
     out.row({{texts("CAP_CONTAINERIZED_IND"), answer(item, "CONTAINERIZED", "CAP_CONTAINERIZED", "CAP_NON_CONTAINERIZED")},
@@ -352,15 +355,15 @@ void ManifestReport::containers()
         out.heading(texts("CAP_CONTAINERS"), Report::Heading | Report::Shaded);
     for (const Row one : rows) {
         const QString volume = one.text("VOL_TEU");
-        out.row({{texts("CAP_CONTAINER_NO"), one.text("CNTNR_NO"), 1.3}, {texts("CAP_SEAL_NO"), one.text("SEAL_NO"), 1.3},
+        out.row({{texts("CAP_CONTAINER_NO"), one.text("CNTNR_NO"), 1.2}, {texts("CAP_SEAL_NO"), one.text("SEAL_NO"), 2},
             {texts("CAP_REFRIGERATOR"), answer(one, "REFRIGERATOR", "CAP_REFRIGERATED", "CAP_NON_REFRIGERATED"), 1.3},
-            {texts("CAP_VOLUME"), volume.isEmpty() ? volume : volume + " TEU"},
-            {texts("CAP_EMPTY_IND"), answer(one, "EMPTY", "CAP_EMPTY", "CAP_LOADED")},
+            {texts("CAP_VOLUME"), volume.isEmpty() ? volume : volume + " TEU", 0.8},
+            {texts("CAP_EMPTY_IND"), answer(one, "EMPTY", "CAP_EMPTY", "CAP_LOADED"), 0.9},
             {texts("CAP_TYPE"),
                 word(one, "CNTNR_TYPE",
                     {{"1", "CAP_CNTRTYPE_1"}, {"2", "CAP_CNTRTYPE_2"}, {"3", "CAP_CNTRTYPE_3"}, {"4", "CAP_CNTRTYPE_4"}}),
                 0.7},
-            {texts("CAP_CNTNR_DESC"), one.text("CNTNR_DESC"), 1.6}});
+            {texts("CAP_CNTNR_DESC"), one.text("CNTNR_DESC"), 1.4}});
     }
 }
 
@@ -435,8 +438,8 @@ Cell ManifestReport::measure(const Row &row, const QString &column, const char *
 void printNumbers(Report &out, const ManifestPrint &what, const char *title, const Rows &rows, const char *column)
 {
     const Texts texts("vexo_mainRpt.lng");
-    const Row cm = what.rows("CM").first();
-    printTitle(out, texts(title));
+    const Row cm = what.header();
+    printTitle(out, texts(title), footOf(what, cm));
     out.row({{texts("CAP_UMR"), cm.text("UMR")}, {texts("CAP_VERSION"), cm.text("VERSION"), 0.6},
         {texts("CAP_STATEMENT"), statementText(cm.text("STATEMENT"))},
         {texts("CAP_CARRIER_NAME"), aVexo_common->GetCmpyName(cm.text("SID")), 2}});
@@ -463,6 +466,12 @@ Rows ManifestPrint::rows(const char *level) const
     if (bill && Catalogue::instance().table(table).has("MASTER_ID"))
         where.is("MASTER_ID", bill);
     return selectRows(table, where);
+}
+
+Row ManifestPrint::header() const
+{
+    const Row now = headersOf({message}).first();
+    return version ? rows("CM").first() : now;
 }
 
 void printManifest(Report &out, const ManifestPrint &what)

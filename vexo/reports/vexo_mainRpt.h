@@ -12,6 +12,7 @@ struct ManifestPrint
     bool forwarders = true, containers = true, terminals = true, stores = true;
 
     Rows rows(const char *level) const; // "MASTER": of M_MASTER or DELTA_MASTER, live or stored
+    Row header() const; // throws Error when the message is gone
 };
 void printManifest(Report &out, const ManifestPrint &what);
 // The numbers of all supporting documents, or of all permits for dutiable commodities.

@@ -22,7 +22,7 @@ const Texts texts("vexo_mainPrintOpt.lng");
 constexpr struct
 {
     const char *button;
-    void (*print)(Report &out, const ManifestPrint &what);
+    bool (*print)(Report &out, const ManifestPrint &what);
 } contents[] {{"rdbtnCM", printManifest}, {"rdbtnCM_DC", printPermits}, {"rdbtnCM_SD", printLicences}};
 
 class TfrmPrintCM : public QDialog
@@ -30,7 +30,7 @@ class TfrmPrintCM : public QDialog
 public:
     TfrmPrintCM(const MessageKey &message, QWidget *parent);
     const Report &report() const { return *m_report; }
-    void accept() override; // stays open when the message can't be read
+    void accept() override; // stays open when the message can't be read, or the user stops it
 
 private:
     void listBills();
@@ -116,11 +116,12 @@ void TfrmPrintCM::accept()
     m_print.bill = content ? 0 : cmbxMaster->currentData().toInt();
     for (const auto &[box, part] : m_sections)
         m_print.*part = box->isChecked();
-    const bool read = guarded([&] {
+    bool read = false;
+    guarded([&] {
         const Row header = m_print.header();
         const QString list = content ? m_contents->checkedButton()->text().remove('&') + " " + header.text("UMR") : QString();
         m_report = std::make_unique<Report>(content ? list : messageTitle(m_print.message.type, header));
-        contents[content].print(*m_report, m_print);
+        read = contents[content].print(*m_report, m_print);
     });
     if (read)
         QDialog::accept();

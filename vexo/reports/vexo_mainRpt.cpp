@@ -1,4 +1,5 @@
 #include "vexo/reports/vexo_mainRpt.h"
+#include "commkit/progress.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/reports/vexo_RptCommon.h"
 #include "vexo_comm/codes.h"
@@ -46,7 +47,7 @@ class ManifestReport
 {
 public:
     ManifestReport(Report &report, const ManifestPrint &print);
-    void run();
+    bool run(); // false once the user has stopped it
 
 private:
     void readPorts();
@@ -62,6 +63,7 @@ private:
     void goods(const Row &row);
     void cargo(const Row &item);
     void documents(const Row &item);
+    void lists();
     void forwarders();
     void containers();
     void terminals();
@@ -78,6 +80,8 @@ private:
     const bool full; // a manifest; an empty-container message has fewer parts
     const Row cm;
     const QString mode;
+    const Rows m_bills;
+    Progress m_progress; // begins before the rest is read
     const RowsBelow m_consignments, m_cargo, m_permits, m_documents, m_equipment;
 };
 
@@ -85,6 +89,7 @@ const QList<ColumnName> itemKey {"MASTER_ID", "CON_ID", "CARGO_ID"};
 
 ManifestReport::ManifestReport(Report &report, const ManifestPrint &print)
     : out(report), what(print), full(print.message.type == "EMCM01"), cm(print.header()), mode(cm.text("TXPRT_MODE")),
+      m_bills(print.rows("MASTER")), m_progress(texts("CAP_PREPARING"), m_bills.size()),
       m_consignments(print.rows("CNSGNT"), {"MASTER_ID"}), m_cargo(print.rows("CARGO"), {"MASTER_ID", "CON_ID"}),
       m_permits(print.rows("DC"), itemKey), m_documents(print.rows("SD"), itemKey), m_equipment(print.rows("EQPT"), itemKey)
 { }
@@ -99,7 +104,7 @@ void ManifestReport::readPorts()
     ::readPorts(codes.values(), mode == "4");
 }
 
-void ManifestReport::run()
+bool ManifestReport::run()
 {
     readPorts(); // with one statement
     printHead(out, full ? "EMCM01" : "EMMT01", cm, footOf(what, cm));
@@ -108,8 +113,18 @@ void ManifestReport::run()
         carrier();
     transport();
     references();
-    for (const Row row : what.rows("MASTER"))
+    for (const Row row : m_bills) {
+        if (!m_progress.step())
+            return false;
         bill(row);
+    }
+    lists();
+    return true;
+}
+
+// What belongs to the whole manifest.
+void ManifestReport::lists()
+{
     if (what.forwarders)
         forwarders();
     if (what.containers)
@@ -435,7 +450,7 @@ Cell ManifestReport::measure(const Row &row, const QString &column, const char *
 }
 
 // All numbers of a kind, three in a line, below what the manifest is.
-void printNumbers(Report &out, const ManifestPrint &what, const char *title, const Rows &rows, const char *column)
+bool printNumbers(Report &out, const ManifestPrint &what, const char *title, const Rows &rows, const char *column)
 {
     const Texts texts("vexo_mainRpt.lng");
     const Row cm = what.header();
@@ -453,6 +468,7 @@ void printNumbers(Report &out, const ManifestPrint &what, const char *title, con
             line << Cell {{}, k < rows.size() ? rows[k].text(column) : QString()};
         out.row(line);
     }
+    return true;
 }
 
 }
@@ -474,17 +490,17 @@ Row ManifestPrint::header() const
     return version ? rows("CM").first() : now;
 }
 
-void printManifest(Report &out, const ManifestPrint &what)
+bool printManifest(Report &out, const ManifestPrint &what)
 {
-    ManifestReport(out, what).run();
+    return ManifestReport(out, what).run();
 }
 
-void printLicences(Report &out, const ManifestPrint &what)
+bool printLicences(Report &out, const ManifestPrint &what)
 {
-    printNumbers(out, what, "CAP_LICENCES", what.rows("SD"), "DOC_REF");
+    return printNumbers(out, what, "CAP_LICENCES", what.rows("SD"), "DOC_REF");
 }
 
-void printPermits(Report &out, const ManifestPrint &what)
+bool printPermits(Report &out, const ManifestPrint &what)
 {
-    printNumbers(out, what, "CAP_PERMIT_LIST", what.rows("DC"), "PERMIT_NO");
+    return printNumbers(out, what, "CAP_PERMIT_LIST", what.rows("DC"), "PERMIT_NO");
 }

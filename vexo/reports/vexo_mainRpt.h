@@ -14,7 +14,8 @@ struct ManifestPrint
     Rows rows(const char *level) const; // "MASTER": of M_MASTER or DELTA_MASTER, live or stored
     Row header() const; // throws Error when the message is gone
 };
-void printManifest(Report &out, const ManifestPrint &what);
+// Each returns false once the user has stopped it.
+bool printManifest(Report &out, const ManifestPrint &what);
 // The numbers of all supporting documents, or of all permits for dutiable commodities.
-void printLicences(Report &out, const ManifestPrint &what);
-void printPermits(Report &out, const ManifestPrint &what);
+bool printLicences(Report &out, const ManifestPrint &what);
+bool printPermits(Report &out, const ManifestPrint &what);

@@ -65,6 +65,27 @@ TEST_F(CarrierInformationTest, ThereAreAtMostNineAgents)
     EXPECT_FALSE(stored(12).isNull("PERMANENT_AGENT"));
 }
 
+TEST_F(CarrierInformationTest, TheLogNamesTheCompanyAndWhoActsForIt)
+{
+    const MessageAnswers answers {mrYes, mrOk};
+    window->findChild<QPushButton *>("btbtnAgentDelete")->click();
+    for (const char *name : {"B", "C"}) {
+        window->findChild<QPushButton *>("btbtnAgentAdd")->click();
+        agent().enter("wdbedtAgentName", name);
+    }
+    refuse("UPDATE", "M_CI");
+    EXPECT_FALSE(page().save());
+    allow("M_CI");
+    ASSERT_EQ(data.entries.size(), 1);
+    EXPECT_TRUE(data.entries.first().startsWith("OPERATION FAILED Could not save Carrier Information (Company S): "));
+    EXPECT_GT(data.entries.takeFirst().size(), 70); // the reason
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(data.entries,
+        QStringList({"OPERATION SUCCESS Added agents: B, C, to Carrier Information (Company S)",
+            "OPERATION SUCCESS Removed agents: A, from Carrier Information (Company S)",
+            "OPERATION SUCCESS Saved Carrier Information (Company S)"}));
+}
+
 TEST_F(CarrierInformationTest, AFindingLeadsToTheFieldOfItsAgent)
 {
     insertData("M_AGENT", {{"SID", "S"}, {"AGENT_ITEM", 5}, {"AGENT_NAME", "B"}});

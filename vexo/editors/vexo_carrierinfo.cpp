@@ -132,7 +132,27 @@ void arrange(RecordPage &page)
     page.form().setText("lblMsgFunction", texts(page.facts().headerIs("MSG_FUNC", {"4"}) ? "CAP_AMEND" : "CAP_FRESH"));
 }
 
-void save(RecordPage &page, Transaction &)
+// Who acts for a carrier is worth an entry of its own.
+void logAgents(const DataSet &agents, const MessageWindow &editor, Transaction &t)
+{
+    QStringList added, removed;
+    QSet<int> kept;
+    for (int row = 0; row < agents.recordCount(); ++row) {
+        kept << agents.toInt("AGENT_ITEM", row);
+        if (agents.isNew(row))
+            added << agents.text("AGENT_NAME", row);
+    }
+    for (const Row agent : selectRows("M_AGENT", editor.message().where(), "AGENT_ITEM"))
+        if (!kept.contains(agent.toInt("AGENT_ITEM")))
+            removed << agent.text("AGENT_NAME");
+    for (const auto &[key, names] : {std::pair("LOG_INS_AGENT", added), std::pair("LOG_DEL_AGENT", removed)})
+        if (!names.isEmpty())
+            t.afterCommit([entry = LogEntry {texts, key, QVariantList {names.join(", ")} + editor.logArguments()}] {
+                logAction(entry, true);
+            });
+}
+
+void save(RecordPage &page, Transaction &t)
 {
     DataSet &agents = *page.form().grid("wdbgrdAgent")->rows();
     for (int row = 0; row < agents.recordCount(); ++row)
@@ -140,6 +160,7 @@ void save(RecordPage &page, Transaction &)
             agents.setRecNo(row);
             agents.setValue("PERMANENT_AGENT", false);
         }
+    logAgents(agents, page.editor(), t);
 }
 
 const RecordSpec page {.name = "Carrier",

@@ -311,7 +311,8 @@ bool RecordPage::save()
         MessageDlgC(error.text(), mtWarning);
         return false;
     }
-    const bool done = action({m_editor.texts, m_spec.log, m_editor.logArguments(m_numbers)}, [this](Transaction &t) {
+    LogEntry entry {m_editor.texts, m_spec.log, m_editor.logArguments(m_numbers)};
+    const bool done = action(entry, [&](Transaction &t) {
         if (m_spec.saving)
             m_spec.saving(*this, t);
         for (const DetailSpec &detail : m_spec.details)
@@ -322,6 +323,7 @@ bool RecordPage::save()
             m_spec.saved(*this, t);
         m_editor.storeCaption(*this);
         m_editor.resetStatus(t);
+        entry.arguments = m_editor.logArguments(m_numbers); // as the message is called now
     });
     if (done)
         m_editor.recordSaved();

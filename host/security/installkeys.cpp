@@ -106,6 +106,18 @@ QString installCustoms(const QByteArray &bytes)
     return entry.subject;
 }
 
+// The same for a file that a user chose: it is refused when messages couldn't be encrypted then. Says which certificate counts.
+static QString changeCustoms(X509 *certificate, const QByteArray &bytes)
+{
+    if (X509_cmp_current_time(X509_get0_notAfter(certificate)) < 0)
+        throw texts.error("ERR_EXPIRED_CUSTOMS");
+    Transaction transaction;
+    const QString customs = installCustoms(bytes);
+    const Validity validity = receiverValidity(customs);
+    transaction.commit();
+    return texts("INSTALLED_CUSTOMS", customs, validity.from.toString("yyyy/MM/dd"), validity.until.toString("yyyy/MM/dd"));
+}
+
 InstalledKey installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase)
 {
     QFile file(path);
@@ -121,7 +133,7 @@ InstalledKey installKeyFile(const QString &path, const QString &name, const std:
         return {key, texts("INSTALLED_KEY", key.holder(), key.company)};
     }
     if (X509_check_ca(certificate.get()) == 0)
-        return {{}, texts("INSTALLED_CUSTOMS", installCustoms(bytes))};
+        return {{}, changeCustoms(certificate.get(), bytes)};
     if (name.size() != 2)
         throw texts.error("ERR_NO_CODE");
     installAuthority(bytes, name.toUpper());

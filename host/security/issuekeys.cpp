@@ -22,7 +22,7 @@ void addExtension(X509 *certificate, X509 *issuer, int kind, const char *value)
 }
 
 // A key with its certificate, signed by the issuer or, without one, by itself.
-KeyPair issue(const NameEntries &name, int days, const char *usage, const KeyPair *issuer = nullptr)
+KeyPair issue(const NameEntries &name, int days, const char *usage, const KeyPair *issuer = nullptr, int age = 1)
 {
     KeyPair issued {PrivateKey(EVP_RSA_gen(2048)), Certificate(X509_new())};
     require(issued.key && issued.certificate);
@@ -30,7 +30,7 @@ KeyPair issue(const NameEntries &name, int days, const char *usage, const KeyPai
     const quint32 serial = QRandomGenerator::system()->bounded(0x10000000u, 0x7FFFFFFFu);
     X509_set_version(certificate, X509_VERSION_3);
     ASN1_INTEGER_set(X509_get_serialNumber(certificate), long(serial));
-    X509_gmtime_adj(X509_getm_notBefore(certificate), -86400L * (days < 0 ? 1 - days : 1));
+    X509_gmtime_adj(X509_getm_notBefore(certificate), -86400L * age);
     X509_gmtime_adj(X509_getm_notAfter(certificate), 86400L * days);
     X509_set_pubkey(certificate, issued.key.get());
     for (const auto &[field, value] : name)
@@ -80,9 +80,9 @@ KeyEntry KeyIssuer::signingKey(const QString &company, const QString &holder, co
     return installSigningKey(contentOf(out.get()), passPhrase, company);
 }
 
-QString KeyIssuer::customs(const QString &name, int days)
+QString KeyIssuer::customs(const QString &name, int days, int age)
 {
-    const KeyPair issued = issue({{"CN", name}}, days, "critical,keyEncipherment", &m_authority->own);
+    const KeyPair issued = issue({{"CN", name}}, days, "critical,keyEncipherment", &m_authority->own, age);
     const QString subject = installCustoms(pem(issued.certificate.get()));
     const Bio out(BIO_new(BIO_s_mem()));
     require(PEM_write_bio_PrivateKey(out.get(), issued.key.get(), nullptr, nullptr, 0, nullptr, nullptr) == 1);

@@ -16,8 +16,8 @@ public:
     KeyEntry signingKey(const QString &company, const QString &holder, const QString &passPhrase, int days = 3650);
 
     // The customs service, for which messages are encrypted; returns its distinguished name. Its private key goes to
-    // customs.key in the key folder, so that the messages can be read.
-    QString customs(const QString &name, int days = 3650);
+    // customs.key in the key folder, so that the messages can be read. The certificate is valid since `age` days.
+    QString customs(const QString &name, int days = 3650, int age = 1);
 
 private:
     struct Authority;

@@ -88,20 +88,23 @@ const char *distrust(X509 *certificate)
                                                 : X509_verify_cert_error_string(X509_STORE_CTX_get_error(context.get()));
 }
 
-// A receiver has several certificates while he changes to a new one.
+// A receiver has several certificates while he changes to a new one: of those that can be trusted today the newest counts.
 Certificate certificateOf(const QString &receiver)
 {
+    Certificate newest;
     QString problem = texts("ERR_NO_RECEIVER", receiver);
     for (const Row row : selectRows("SIGN_KEY", {{"PURPOSE", "RECEIVE"}, {"DN", receiver}})) {
         Certificate candidate = certificateIn(row.text("FILENAME"));
         if (nameText(X509_get_subject_name(candidate.get())) != receiver)
             continue;
-        const char *reason = distrust(candidate.get());
-        if (!reason)
-            return candidate;
-        problem = texts("ERR_NOT_TRUSTED", receiver, QString::fromLatin1(reason));
+        if (const char *reason = distrust(candidate.get()))
+            problem = texts("ERR_NOT_TRUSTED", receiver, QString::fromLatin1(reason));
+        else if (!newest || ASN1_TIME_compare(X509_get0_notBefore(candidate.get()), X509_get0_notBefore(newest.get())) > 0)
+            newest = std::move(candidate);
     }
-    throw Error(problem);
+    if (!newest)
+        throw Error(problem);
+    return newest;
 }
 
 // A value can't start another header.
@@ -121,6 +124,12 @@ void requireSigningKey(const KeyPair &pair)
         throw texts.error("ERR_KEY_KIND");
     if (X509_cmp_current_time(X509_get0_notAfter(pair.certificate.get())) < 0)
         throw texts.error("ERR_EXPIRED");
+}
+
+Validity receiverValidity(const QString &receiver)
+{
+    const Certificate certificate = certificateOf(receiver);
+    return {dateOf(X509_get0_notBefore(certificate.get())), dateOf(X509_get0_notAfter(certificate.get()))};
 }
 
 QString KeyStore::folder()

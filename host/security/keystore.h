@@ -3,9 +3,17 @@
 
 #include "platform/service/security.h"
 
+#include <QDate>
+
 struct KeyPair;
 // Throws Error for a key that customs will never accept a signature from.
 void requireSigningKey(const KeyPair &pair);
+
+struct Validity
+{
+    QDate from, until;
+};
+Validity receiverValidity(const QString &receiver); // of the certificate that counts today; throws Error when none does
 
 class KeyStore : public SecurityManager
 {

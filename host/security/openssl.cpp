@@ -22,6 +22,13 @@ QString nameEntry(const X509_NAME *name, int kind)
     return result;
 }
 
+QDate dateOf(const ASN1_TIME *time)
+{
+    tm parts {};
+    require(ASN1_TIME_to_tm(time, &parts) == 1);
+    return QDateTime::fromSecsSinceEpoch(timegm(&parts)).date();
+}
+
 Certificate readCertificate(const QByteArray &bytes)
 {
     Certificate certificate(PEM_read_bio_X509(readingBio(bytes).get(), nullptr, nullptr, nullptr));

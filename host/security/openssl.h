@@ -3,6 +3,8 @@
 
 #include "platform/data/error.h"
 
+#include <QDate>
+
 #include <memory>
 #include <optional>
 #include <openssl/cms.h>
@@ -46,6 +48,8 @@ inline void require(bool worked)
 // A distinguished name as the tables hold it: "CN=...,O=...,C=...".
 QString nameText(const X509_NAME *name);
 QString nameEntry(const X509_NAME *name, int kind); // one of its parts: NID_commonName, ...
+
+QDate dateOf(const ASN1_TIME *time); // here, not in Greenwich
 
 Certificate readCertificate(const QByteArray &bytes); // PEM or DER; null when it is neither
 

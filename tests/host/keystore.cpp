@@ -99,6 +99,36 @@ TEST_F(KeyStoreTest, ReceiversThatCannotBeTrustedAreRefused)
     EXPECT_TRUE(refusal("").startsWith("There is no certificate"));
 }
 
+// Customs must read what comes today, whenever which certificate was installed.
+TEST_F(KeyStoreTest, TheNewestCertificateCountsThatIsValidToday)
+{
+    KeyIssuer issuer;
+    const auto installAgain = [&] { // as a user does, from the file
+        const QString file = KeyStore::folder() + fileOf("CN=Customs");
+        try {
+            return installKeyFile(file, {}, [] { return QString(); }).done;
+        } catch (const Error &error) {
+            return error.text();
+        }
+    };
+    issuer.customs("Customs", -1, 3);
+    EXPECT_TRUE(installAgain().startsWith("This certificate has expired."));
+    deleteData("SIGN_KEY", {{"DN", "CN=Customs"}});
+    issuer.customs("Customs", 300, -2);
+    EXPECT_TRUE(installAgain().contains("not yet valid"));
+
+    issuer.customs("Customs", 300, 90);
+    issuer.customs("Customs", 30, 5);
+    ASSERT_TRUE(QFile::rename(KeyStore::folder() + "customs.key", KeyStore::folder() + "newest.key"));
+    issuer.customs("Customs", 300, 60);
+    const QDate today = QDate::currentDate();
+    EXPECT_EQ(installAgain(),
+        QString("Messages are encrypted for CN=Customs, with the certificate that is valid from %1 to %2.")
+            .arg(today.addDays(-5).toString("yyyy/MM/dd"), today.addDays(30).toString("yyyy/MM/dd")));
+    write("message", store.encrypt(content, {.receiver = "CN=Customs"}));
+    EXPECT_EQ(openssl({"cms", "-decrypt", "-in", "message", "-inkey", "newest.key"}), content);
+}
+
 TEST_F(KeyStoreTest, OnlySoundKeysOpen)
 {
     KeyIssuer issuer;

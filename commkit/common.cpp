@@ -9,7 +9,7 @@
 #include <cmath>
 #include <sys/stat.h>
 
-QString ServerPath, ServerBasePath, LocalPath, WorkPath, Local_Version, CompuName, oVRA_SQAID, sSMTPHost;
+QString ProgramPath, ServerPath, ServerBasePath, LocalPath, WorkPath, Local_Version, CompuName, oVRA_SQAID, sSMTPHost;
 bool IsGateway = false;
 QString sLoginID;
 

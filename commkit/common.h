@@ -9,6 +9,7 @@
 #include <QVariantList>
 
 // ---- Settings that the host sets before it loads the modules. Folders end in "/".
+extern QString ProgramPath; // what is installed: bin/, lib/, and the maker's key for upgrades
 extern QString ServerPath; // the program's shared folder
 extern QString ServerBasePath; // shared data: Lang/, Temp/ (locks)
 extern QString LocalPath; // this workstation's folder: validation logs

@@ -47,9 +47,8 @@ public:
 
 void loadModules()
 {
-    const QDir folder(QCoreApplication::applicationDirPath() + "/../lib");
     for (const char *name : modules) {
-        QLibrary library(folder.filePath(QString("lib%1.so").arg(name)));
+        QLibrary library(QStringLiteral("%1lib/lib%2.so").arg(ProgramPath, name));
         library.setLoadHints(QLibrary::PreventUnloadHint);
         if (!library.load())
             throw Error(QStringLiteral("The module %1 can't be loaded: %2").arg(name, library.errorString()));
@@ -323,6 +322,7 @@ int runProgram(int argc, char **argv)
     else
         app = std::make_unique<Application>(argc, argv);
     parser.process(*app);
+    ProgramPath = QDir::cleanPath(QCoreApplication::applicationDirPath() + "/..") + "/";
 
     QStringList arguments = parser.positionalArguments();
     const QString name = arguments.isEmpty() ? QString() : arguments.takeFirst();

@@ -1,12 +1,12 @@
 #include "profile/DiskUpg.h"
 #include "commkit/common.h"
 #include "commkit/secrets.h"
-#include "commkit/sectionlist.h"
 #include "platform/data/error.h"
 
 #include <QCryptographicHash>
 #include <QDir>
 #include <QRegularExpression>
+#include <QStandardPaths>
 
 namespace {
 
@@ -21,22 +21,33 @@ QByteArray contentOf(const QString &path)
     return file.readAll();
 }
 
-QString upgrades()
+QByteArray publicKey()
 {
-    return ServerBasePath + "UPGRADE/";
+    const QString path = ProgramPath + "upgrades.pem";
+    if (!QFile::exists(path))
+        throw texts.error("MSG_NO_KEY", path);
+    return contentOf(path);
 }
 
-QString publicKey()
+QString ownFolder()
 {
-    const TSectionList sections = TSectionList::ofFile(ServerPath + "dbsvr.ini");
-    return QDir(ServerPath).filePath(sections.ReadString("SECURITY", "Upgrade key", "upgrades.pem"));
+    return QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/ovra-upgrade";
+}
+
+void copyFiles(const QDir &from, const QDir &to)
+{
+    for (const QString &name : from.entryList(QDir::Files | QDir::Hidden)) {
+        QFile original(from.filePath(name));
+        if (!original.copy(to.filePath(name)))
+            throw texts.error("MSG_CANT_CP", name, original.errorString());
+    }
 }
 
 // Every file but the signature itself is in the signed list, and is what the list says.
 void checkFiles(const QDir &folder)
 {
     const QByteArray list = contentOf(folder.filePath("UP.SUM"));
-    if (!isSignedBy(contentOf(publicKey()), list, contentOf(folder.filePath("UP.SIG"))))
+    if (!isSignedBy(publicKey(), list, contentOf(folder.filePath("UP.SIG"))))
         throw texts.error("MSG_SIGNATURE");
     QHash<QString, QByteArray> sums;
     for (const QByteArray &line : list.split('\n'))
@@ -66,40 +77,43 @@ UpgradeFile readUpgrade(const QString &folder)
     return upgrade;
 }
 
-QString copyUpgrade(const QString &folder, const QString &id)
+QString ownCopy(const QString &folder)
 {
-    static const QRegularExpression plain("\\A[A-Za-z0-9_-][A-Za-z0-9_.-]*\\z"); // it becomes a folder's name
-    if (!plain.match(id).hasMatch())
-        throw texts.error("MSG_INVALID_ID", id);
-    QString name = id;
-    for (int i = 1; QFileInfo::exists(upgrades() + name); ++i)
-        name = QStringLiteral("%1-%2").arg(id).arg(i);
-    if (!makeFolder(upgrades() + name))
-        throw texts.error("MSG_CANT_FD", upgrades() + name);
-    const QDir from(folder), to(upgrades() + name);
-    try {
-        for (const QString &file : from.entryList(QDir::Files | QDir::Hidden | QDir::System)) {
-            QFile original(from.filePath(file));
-            if (!original.copy(to.filePath(file)))
-                throw texts.error("MSG_CANT_CP", file, original.errorString());
-        }
-        const QString path = name + "/" + program;
-        checkedProgram(path);
-        return path;
-    } catch (const Error &) {
-        QDir(to).removeRecursively();
-        throw;
-    }
+    QDir own(ownFolder());
+    own.removeRecursively();
+    QDir().mkpath(QFileInfo(own.path()).path());
+    if (!QDir().mkdir(own.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner))
+        throw texts.error("MSG_CANT_FD", own.path());
+    copyFiles(folder, own);
+    checkFiles(own);
+    const QString path = own.filePath(program);
+    if (!QFileInfo(path).isFile())
+        throw texts.error("MSG_NO_FILE", path);
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner); // media lose it
+    return path;
 }
 
-QString checkedProgram(const QString &path)
+QString shareUpgrade(const QString &id)
 {
-    const QString whole = QDir::cleanPath(upgrades() + path);
-    if (!whole.startsWith(QDir::cleanPath(upgrades()) + "/"))
-        throw texts.error("MSG_OUTSIDE", path);
-    checkFiles(QFileInfo(whole).dir());
-    if (!QFileInfo(whole).isFile())
-        throw texts.error("MSG_NO_FILE", whole);
-    QFile::setPermissions(whole, QFile::permissions(whole) | QFile::ExeOwner | QFile::ExeUser | QFile::ExeGroup); // media lose it
-    return whole;
+    QString name = id;
+    for (int i = 1; QFileInfo::exists(sharedUpgrade(name)); ++i)
+        name = QStringLiteral("%1-%2").arg(id).arg(i);
+    const QString folder = sharedUpgrade(name);
+    if (!makeFolder(folder))
+        throw texts.error("MSG_CANT_FD", folder);
+    try {
+        copyFiles(ownFolder(), folder);
+    } catch (const Error &) {
+        QDir(folder).removeRecursively();
+        throw;
+    }
+    return name + "/" + program;
+}
+
+QString sharedUpgrade(const QString &name)
+{
+    static const QRegularExpression plain("\\A[A-Za-z0-9_-][A-Za-z0-9_.-]*\\z");
+    if (!plain.match(name).hasMatch())
+        throw texts.error("MSG_INVALID_ID", name);
+    return ServerBasePath + "UPGRADE/" + name;
 }

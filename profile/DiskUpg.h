@@ -4,7 +4,7 @@
 //     UP.SUM   what `sha256sum *` says of all these files
 //     UP.SIG   the maker's signature of that list: openssl dgst -sha256 -sign key.pem -out UP.SIG UP.SUM
 //
-// The maker's public key is in upgrades.pem in the data folder, or where "Upgrade key" in [SECURITY] of dbsvr.ini says.
+// The maker's public key is upgrades.pem in the program's own folder: whoever can write there could change the program itself.
 #pragma once
 
 #include <QDate>
@@ -19,8 +19,9 @@ struct UpgradeFile
 
 // All of these throw Error with what is wrong.
 UpgradeFile readUpgrade(const QString &folder);
-// Copies it to where all workstations find it, and checks the copy; nothing stays of one that fails. Returns the program's path
-// below the folder of upgrades.
-QString copyUpgrade(const QString &folder, const QString &id);
-// The program's whole path, when it and all beside it are the maker's.
-QString checkedProgram(const QString &path);
+// Copies it to where only this user can change it, and returns the copy's program when all of it is the maker's. The copy stays
+// until the next one is made: its program outlives this one.
+QString ownCopy(const QString &folder);
+// Puts that copy where all workstations find it. Returns its program's path below the folder of upgrades: "2.0/SETUP.EXE".
+QString shareUpgrade(const QString &id);
+QString sharedUpgrade(const QString &name); // the folder of one: "2.0"

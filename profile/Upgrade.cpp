@@ -28,11 +28,8 @@ bool isDone(const QString &title)
 }
 
 // Whatever stays open in the main window keeps the upgrade from starting.
-void start(const QString &path, const QString &title)
+void start(const QString &program, const QString &title)
 {
-    QString program;
-    if (!guarded([&] { program = checkedProgram(path); }))
-        return;
     if (Explorer *explorer = Host::instance().explorer; explorer && !explorer->window()->close())
         return;
     const bool started = QProcess::startDetached(program, {}, QFileInfo(program).path());
@@ -120,8 +117,11 @@ void TfrmUpgrade::show(int row)
 void TfrmUpgrade::run()
 {
     const Row upgrade = m_upgrades.value(olUpgrades->currentRow());
-    if (btnUpgrade->isEnabled() && agrees())
-        start(upgrade.text("PATH"), upgrade.text("TITLE"));
+    if (!btnUpgrade->isEnabled() || !agrees())
+        return;
+    QString program;
+    if (guarded([&] { program = ownCopy(sharedUpgrade(QFileInfo(upgrade.text("PATH")).path())); }))
+        start(program, upgrade.text("TITLE"));
 }
 
 // Throws Error when it can't be installed today.
@@ -141,21 +141,21 @@ UpgradeFile readInstallable(const QString &folder)
 void upgradeFrom(const QString &folder)
 {
     UpgradeFile upgrade;
-    QString path;
+    QString program;
     if (!guarded([&] { upgrade = readInstallable(folder); }))
         return;
     const QString details = texts(upgrade.isForServer ? "DP_SERVER" : "DP_WS", upgrade.title) + "\n\n" + upgrade.description;
     if (MessageDlgC(details, mtConfirmation, mbOKCancel) != mrOk || !agrees())
         return;
     const bool copied = action({}, {texts, "SYS_BY_DISK", {upgrade.title}, "SYSTEM"}, [&](Transaction &) {
-        path = copyUpgrade(folder, upgrade.id);
+        program = ownCopy(folder);
         insertData("UPGRADE",
-            {{"TITLE", upgrade.title}, {"ID", upgrade.id}, {"SERVER_ONLY", upgrade.isForServer}, {"PATH", path},
-                {"DESCRIPTION", upgrade.description}, {"FILE_DT", upgrade.made.startOfDay()},
+            {{"TITLE", upgrade.title}, {"ID", upgrade.id}, {"SERVER_ONLY", upgrade.isForServer},
+                {"PATH", shareUpgrade(upgrade.id)}, {"DESCRIPTION", upgrade.description}, {"FILE_DT", upgrade.made.startOfDay()},
                 {"EFFECTIVE_DT", upgrade.effective.startOfDay()}});
     });
     if (copied)
-        start(path, upgrade.title);
+        start(program, upgrade.title);
 }
 
 void CreateUpgrade()

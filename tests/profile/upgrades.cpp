@@ -18,7 +18,10 @@ protected:
     {
         QDir().mkpath(medium());
         run("openssl", {"genrsa", "-out", folder.filePath("maker.key"), "2048"});
-        run("openssl", {"rsa", "-in", folder.filePath("maker.key"), "-pubout", "-out", ServerPath + "upgrades.pem"});
+        ProgramPath = folder.filePath("program/");
+        QDir().mkpath(ProgramPath);
+        run("openssl", {"rsa", "-in", folder.filePath("maker.key"), "-pubout", "-out", ProgramPath + "upgrades.pem"});
+        qputenv("XDG_CACHE_HOME", folder.filePath("cache").toUtf8());
         write("UP.TXT", "Version 2\n2.0\n20260101\n20260102\nT\nMore of everything.\n[end]\nnot this\n");
         write("SETUP.EXE", "#!/bin/sh\ntouch started\n");
         sign();
@@ -48,7 +51,7 @@ protected:
 TEST_F(Upgrades, ASignedOneIsCopiedRegisteredAndStarted)
 {
     upgrade();
-    EXPECT_TRUE(QTest::qWaitFor([] { return QFile::exists(ServerBasePath + "UPGRADE/2.0/started"); }));
+    EXPECT_TRUE(QTest::qWaitFor([this] { return QFile::exists(folder.filePath("cache/ovra-upgrade/started")); }));
     const Row row = selectRow("UPGRADE", {{"TITLE", "Version 2"}});
     EXPECT_EQ(row.text("DESCRIPTION") + row.text("PATH"), "More of everything.2.0/SETUP.EXE");
     EXPECT_TRUE(upgrade().contains("installed already"));
@@ -63,17 +66,34 @@ TEST_F(Upgrades, NothingIsStartedOrLeftOfOneThatIsNotTheMakers)
     EXPECT_TRUE(upgrade().contains("MORE.DLL isn't the one"));
     write("UP.SUM", "");
     EXPECT_TRUE(upgrade().contains("isn't signed"));
+    sign();
+    ASSERT_TRUE(QFile::rename(ProgramPath + "upgrades.pem", ServerPath + "upgrades.pem")); // where colleagues can write
+    EXPECT_TRUE(upgrade().endsWith("belongs into " + ProgramPath + "upgrades.pem."));
     EXPECT_EQ(copies(), QStringList());
     EXPECT_EQ(countRows("UPGRADE"), 0);
+}
+
+// Others can write to the shared folder, and to nothing that is started.
+TEST_F(Upgrades, WhatIsStartedIsACopyThatNobodyElseCanChange)
+{
+    ownCopy(medium());
+    const QString shared = sharedUpgrade("2.0");
+    EXPECT_EQ(shareUpgrade("2.0"), "2.0/SETUP.EXE");
+    const QString program = ownCopy(shared);
+    EXPECT_FALSE(program.startsWith(shared));
+    EXPECT_FALSE(QFile::permissions(QFileInfo(program).path())
+        & (QFile::ReadGroup | QFile::WriteGroup | QFile::ExeGroup | QFile::ExeOther));
+    ASSERT_EQ(saveFile(shared + "/SETUP.EXE", "#!/bin/sh\ntouch stolen\n"), "");
+    EXPECT_THROW(ownCopy(shared), Error);
 }
 
 TEST_F(Upgrades, NamesCannotLeaveTheirFolder)
 {
     for (const char *id : {"..", "../../x", "", "a/b", ".hidden"})
-        EXPECT_THROW(copyUpgrade(medium(), id), Error) << id;
-    EXPECT_THROW(checkedProgram("../medium/SETUP.EXE"), Error);
-    EXPECT_EQ(copyUpgrade(medium(), "2.0"), "2.0/SETUP.EXE");
-    EXPECT_EQ(copyUpgrade(medium(), "2.0"), "2.0-1/SETUP.EXE");
+        EXPECT_THROW(shareUpgrade(id), Error) << id;
+    ownCopy(medium());
+    EXPECT_EQ(shareUpgrade("2.0"), "2.0/SETUP.EXE");
+    EXPECT_EQ(shareUpgrade("2.0"), "2.0-1/SETUP.EXE");
 }
 
 TEST_F(Upgrades, ADateMustBeOneAndHaveCome)

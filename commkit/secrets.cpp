@@ -34,10 +34,16 @@ QByteArray key()
     return bytes;
 }
 
+// As people mean it: trimmed, in capitals.
+QString plainPassword(const QString &password)
+{
+    return password.trimmed().toUpper();
+}
+
 // Parameters travel with the hash, so that they can grow later.
 QByteArray scrypt(const QString &password, const QByteArray &salt, quint64 n, quint64 r, quint64 p)
 {
-    const QByteArray secret = password.trimmed().toUpper().toUtf8();
+    const QByteArray secret = plainPassword(password).toUtf8();
     QByteArray hash(32, 0);
     if (EVP_PBE_scrypt(secret.constData(), size_t(secret.size()), reinterpret_cast<const unsigned char *>(salt.constData()),
             size_t(salt.size()), n, r, p, 256ull << 20, reinterpret_cast<unsigned char *>(hash.data()), 32)
@@ -60,8 +66,15 @@ auto *bytesOf(const QByteArray &array)
 
 }
 
+bool isSamePassword(const QString &one, const QString &other)
+{
+    return plainPassword(one) == plainPassword(other);
+}
+
 QString hashPassword(const QString &password)
 {
+    if (plainPassword(password).isEmpty())
+        throw texts.error("MSG_EMPTY_PASSWORD");
     if (password.trimmed().size() > longestPassword)
         throw texts.error("MSG_LONG_PASSWORD", longestPassword);
     const QByteArray salt = randomBytes(16);

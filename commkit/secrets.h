@@ -3,10 +3,11 @@
 
 #include <QString>
 
-// Trimmed and upper-cased first, as the login does. Throws Error for one that is longer than a login takes.
+// Trimmed and upper-cased first, as the login does. Throws Error for one that is empty, or longer than a login takes.
 constexpr int longestPassword = 50;
 QString hashPassword(const QString &password);
 bool verifyPassword(const QString &password, const QString &hash);
+bool isSamePassword(const QString &one, const QString &other); // for the login: who types it twice may do so in small letters
 
 // AES-256-GCM with a random nonce, as Base64. Decrypt throws Error when the text was changed or the key is another one.
 QString Encrypt(const QString &text);

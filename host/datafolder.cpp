@@ -179,7 +179,13 @@ bool isUpToDate()
 
 bool hasUsers()
 {
-    return countRows("USR") > 0;
+    return countRows("USR", Where().isNot("PWD", "")) > 0;
+}
+
+void setPassword(const QString &id, const QString &password)
+{
+    if (!hasUsers() || updateData("USR", {{"PWD", hashPassword(password)}}, {{"UID", id.trimmed()}}) == 0)
+        createUser(id, password);
 }
 
 void createUser(const QString &id, const QString &password)
@@ -188,11 +194,11 @@ void createUser(const QString &id, const QString &password)
     const QString uid = id.trimmed().toUpper();
     if (!valid.match(uid).hasMatch())
         throw texts.error("MSG_USER_ID");
-    if (password.trimmed().isEmpty())
-        throw texts.error("MSG_EMPTY_PASSWORD");
+    const Fields access {{"PWD", hashPassword(password)}, {"GEN_ACC_RIGHTS", "1111"}};
     try {
         Transaction t;
-        insertData("USR", {{"UID", uid}, {"PWD", hashPassword(password)}, {"GEN_ACC_RIGHTS", "1111"}});
+        if (updateData("USR", access, {{"UID", uid}, {"PWD", ""}}) == 0) // `ovra setup` may have taken him from a file
+            insertData("USR", access + Fields {{"UID", uid}});
         t.commit();
     } catch (const Error &) {
         if (selectRow("USR", {{"UID", uid}}).exists())

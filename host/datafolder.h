@@ -26,5 +26,6 @@ void protectServerSettings(const QString &file);
 int setUpDatabase();
 bool isUpToDate(); // the database has all that this program brings
 
-bool hasUsers();
+bool hasUsers(); // who have a password: the others can't log in
 void createUser(const QString &id, const QString &password); // with every general right; throws Error for a bad id or password
+void setPassword(const QString &id, const QString &password); // creates the user when there is none

@@ -1,6 +1,5 @@
 #include "host/demo.h"
 #include "commkit/common.h"
-#include "commkit/secrets.h"
 #include "host/datafolder.h"
 #include "host/security/issuekeys.h"
 #include "host/transport.h"
@@ -59,7 +58,6 @@ void fillDemo()
 QString renewDemoPassword(const QString &user)
 {
     const QString password = QUuid::createUuid().toString(QUuid::Id128);
-    if (updateData("USR", {{"PWD", hashPassword(password)}}, {{"UID", user}}) == 0)
-        createUser(user, password);
+    setPassword(user, password);
     return password;
 }

@@ -42,7 +42,7 @@ Login askFirstUser()
     dialog.setMinimumWidth(420);
     QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, [&] {
-        if (password->text() != again->text()) {
+        if (!isSamePassword(password->text(), again->text())) {
             MessageDlgC(texts("MSG_PASSWORDS_DIFFER"), mtError);
             again->selectAll();
             again->setFocus();

@@ -11,8 +11,8 @@
 #include "host/mainwindow.h"
 #include "host/security/installkeys.h"
 #include "host/security/keystore.h"
+#include "host/setupfiles.h"
 #include "host/transport.h"
-#include "platform/data/records.h"
 #include "platform/data/routines.h"
 
 #include <QApplication>
@@ -89,18 +89,22 @@ void createFirstUser()
     QString password = given.password;
     if (password.isEmpty()) {
         password = ask("Password: ", true);
-        if (isatty(STDIN_FILENO) && ask("Repeat the password: ", true) != password)
+        if (isatty(STDIN_FILENO) && !isSamePassword(ask("Repeat the password: ", true), password))
             throw Error(Texts("ovra.lng")("MSG_PASSWORDS_DIFFER"));
     }
     createUser(user, password);
 }
 
-// Companies are known to customs by this number, and their manifests are numbered by it.
-void checkCompanies()
+// The way back for who forgot his password. False when there is nothing to do.
+bool letIn(const Login &login)
 {
-    for (const Row company : selectRows("CMPY_C"))
-        if (!isRegistrationNo(company.text("BRNO")))
-            throw Error(Texts("ovra.lng")("ERR_BRNO", company.text("SID"), company.text("BRNO")));
+    if (!login.isGiven() || verifyPassword(login.password, selectRow("USR", {{"UID", login.user}}).text("PWD")))
+        return false;
+    if (hasUsers())
+        requireOwner();
+    setPassword(login.user, login.password);
+    HostData().log(Texts("ovra.lng").log("SYS_PASSWORD", login.user.toUpper()), {}, "SECURITY", true);
+    return true;
 }
 
 int setUp(const QString &folder, bool demo, const QStringList &files)
@@ -109,18 +113,18 @@ int setUp(const QString &folder, bool demo, const QStringList &files)
     Encrypt("-"); // a damaged key file shows now, not when a message must be signed
     if (demo)
         fillDemo();
-    if (!files.isEmpty()) {
-        Transaction t;
-        for (const QString &file : files)
-            writeRecordsFile(file);
-        checkCompanies();
-        t.commit();
-    }
-    if (!hasUsers() && (!demo || loginFromEnvironment().isGiven()))
+    const Login login = loginFromEnvironment();
+    Transaction t;
+    writeSetupFiles(files);
+    const bool isLetIn = letIn(login);
+    t.commit();
+    if (!hasUsers() && !demo)
         createFirstUser();
     std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready";
     if (added)
         std::cout << ", " << added << " tables, columns and rows added";
+    if (isLetIn)
+        std::cout << ", " << qPrintable(login.user.toUpper()) << " has the password of OVRA_PASSWORD";
     std::cout << "\n";
     return 0;
 }
@@ -297,7 +301,7 @@ int runProgram(int argc, char **argv)
     QCommandLineParser parser;
     parser.setApplicationDescription(
         "Cargo manifests for the customs service.\n\n"
-        "OVRA_USER and OVRA_PASSWORD log in without the window, and name the first user of a new folder.");
+        "OVRA_USER and OVRA_PASSWORD log in without the window; with setup they make that user, or give him a new password.");
     parser.addHelpOption();
     parser.addVersionOption();
     parser.addOption({"home", "The data folder, otherwise " + usualDataFolder() + ".", "folder"});

@@ -172,14 +172,19 @@ int insertRecord(Record record)
     return rows;
 }
 
-int writeRecords(const QString &text)
+static int writeAll(std::vector<Record> records)
 {
     Transaction t;
     int rows = 0;
-    for (Record &record : readRecords(text))
+    for (Record &record : records)
         rows += write(record, {});
     t.commit();
     return rows;
+}
+
+int writeRecords(const QString &text)
+{
+    return writeAll(readRecords(text));
 }
 
 QString recordsText(const QString &path)
@@ -190,11 +195,14 @@ QString recordsText(const QString &path)
     return QString::fromUtf8(file.readAll());
 }
 
-int writeRecordsFile(const QString &path)
+int writeRecordsFile(const QString &path, void (*change)(std::vector<Record> &records))
 {
     const QString text = recordsText(path);
     try {
-        return writeRecords(text);
+        std::vector<Record> records = readRecords(text);
+        if (change)
+            change(records);
+        return writeAll(std::move(records));
     } catch (const Error &error) {
         throw Error(path + ": " + error.text());
     }

@@ -16,9 +16,8 @@
 // are given by the order. Dates may be counted from today; "\n" in a text is a line break; "#" begins a comment line.
 // A row whose key is there already is changed. Everything is written in one transaction. Returns the number of rows.
 int writeRecords(const QString &text);
-int writeRecordsFile(const QString &path); // in UTF-8; an Error names the file
 
-// The same in two steps, for those who look at the rows before they write them.
+// For those who look at the rows before they are written.
 struct Record
 {
     const Table *table = nullptr;
@@ -30,6 +29,8 @@ struct Record
     void set(const QString &column, const QVariant &value);
 };
 std::vector<Record> readRecords(const QString &text);
+// The file is in UTF-8, and named by an Error. `change` may complete its rows, or throw Error to refuse them.
+int writeRecordsFile(const QString &path, void (*change)(std::vector<Record> &records) = nullptr);
 QString recordsText(const QString &path); // of a file in UTF-8
 // Changes nothing that is there: such a row stays, with all below it, and running numbers go on from the highest.
 int insertRecord(Record record);

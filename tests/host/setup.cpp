@@ -2,8 +2,10 @@
 #include "commkit/locks.h"
 #include "commkit/secrets.h"
 #include "host/datafolder.h"
+#include "host/datamanager.h"
 #include "host/demo.h"
 #include "host/seed.h"
+#include "host/setupfiles.h"
 #include "platform/data/routines.h"
 #include "tests/support/database.h"
 #include "vexo/validation/validation.h"
@@ -12,8 +14,10 @@
 #include <QDir>
 #include <QFile>
 #include <QProcess>
+#include <QRegularExpression>
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 using Installation = DatabaseTest;
 
@@ -132,6 +136,40 @@ TEST_F(Installation, NobodyGetsAPasswordThatNoLoginTakes)
     EXPECT_THROW(createUser("ANNA", QString(51, 'x')), Error);
     createUser("ANNA", " " + QString(50, 'x') + " ");
     EXPECT_TRUE(hasUsers());
+}
+
+TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
+{
+    setUpDatabase();
+    const QString file = folder.filePath("company.txt");
+    write(file, "USR\n  UID ANNA\n  GEN_ACC_RIGHTS 11111\n");
+    writeSetupFiles({file});
+    EXPECT_FALSE(hasUsers()); // nobody can log in yet
+    createUser("anna", "first");
+    EXPECT_THROW(createUser("ANNA", "other"), Error);
+
+    write(file,
+        "USR\n  UID BEN\n  PWD Secret1\n  GEN_ACC_RIGHTS 0\nCMPY\n  SID ACME\n  PROFILETYPE C\n  BRNO 12345678-001\n"
+        "  POP3PWD mail\n  SIGNPWD sign\n");
+    writeSetupFiles({file});
+    const auto login = [](const char *user, const char *password) { return HostData().login(user, password, false); };
+    EXPECT_TRUE(login("ANNA", "first") && login("BEN", "secret1"));
+    const Row company = selectRow("CMPY", {{"SID", "ACME"}});
+    EXPECT_EQ(Decrypt(company.text("POP3PWD")) + Decrypt(company.text("SIGNPWD")), "mailsign");
+    EXPECT_FALSE((company.text("POP3PWD") + company.text("SIGNPWD")).contains(QRegularExpression("mail|sign")));
+
+    setPassword("ben", "second");
+    EXPECT_TRUE(login("BEN", "second"));
+    EXPECT_EQ(selectRow("USR", {{"UID", "BEN"}}).text("GEN_ACC_RIGHTS"), "0");
+    setPassword("EVA", "third");
+    EXPECT_TRUE(login("EVA", "third"));
+
+    if (geteuid() == 0) { // a colleague in a shared folder
+        ASSERT_EQ(seteuid(65534), 0);
+        EXPECT_THROW(requireOwner(), Error);
+        ASSERT_EQ(seteuid(0), 0);
+    }
+    EXPECT_NO_THROW(requireOwner());
 }
 
 TEST_F(Installation, TheMaintenanceMarkerClosesTheSystem)

@@ -273,10 +273,10 @@ QString take(const Record &record)
     throw texts.error("NO_MESSAGE", record.table->name);
 }
 
-// One program at a time: what another has just sent waits no more.
+// One program at a time: what another has just sent waits no more. No user can have this name.
 Lock takeTurn()
 {
-    const Lock lock = Lock::take("TRANSPORT");
+    const Lock lock = Lock::take("_TRANSPORT");
     if (!lock)
         throw texts.error("BUSY");
     return lock;

@@ -1,7 +1,6 @@
 #include "profile/OwnUser.h"
 #include "commkit/captions.h"
 #include "commkit/secrets.h"
-#include "commkit/sectionlist.h"
 #include "platform/ui/passwordedit.h"
 #include "profile/languages.h"
 
@@ -19,7 +18,7 @@ constexpr FieldSpec fields[] = {
     {.control = "dbedtName", .column = "NAME", .span = 8, .maxLength = 35, .label = "lblName"},
     {.control = "dbedtJobT", .column = "JOBTITLE", .span = 8, .maxLength = 70, .label = "lblJobT"},
     {.control = "dbedtHKID", .column = "HKID", .span = 4, .upperCase = true, .ascii = true, .label = "lblHKID"},
-    {.control = "cbxLanguage", .kind = FieldKind::Lookup, .span = 6, .list = "LANGUAGE", .label = "lblLanguage"},
+    {.control = "cbxLanguage", .kind = FieldKind::Lookup, .span = 6, .list = "LANGUAGE", .chosen = true, .label = "lblLanguage"},
     {.control = "GroupBox3", .kind = FieldKind::Group},
     {.control = "dbedtUPwd", .kind = FieldKind::Password, .span = 6, .maxLength = 50, .ascii = true, .label = "lblUPwd", .mark = "lblMD_UPwd"},
     {.control = "edtVPwd", .kind = FieldKind::Password, .span = 6, .maxLength = 50, .ascii = true, .label = "lblVPwd", .mark = "lblMD_VPwd"},
@@ -67,8 +66,7 @@ void TfrmOwnUser::loaded()
 {
     for (const char *control : {"dbedtUPwd", "edtVPwd"})
         dynamic_cast<PasswordEdit *>(m_forms.first()->control(control))->setStored(!isNew());
-    const QString language = TSectionList(m_row.text("USR_CUST")).ReadString("LANG", "UserLanguage", {});
-    m_forms.first()->setText("cbxLanguage", installedLanguages().contains(language) ? language : gsSysLang);
+    m_forms.first()->setText("cbxLanguage", languageOf(m_row.text("USR_CUST")));
 }
 
 void TfrmOwnUser::arrange()
@@ -87,7 +85,7 @@ bool TfrmOwnUser::isTouched() const
 bool TfrmOwnUser::check()
 {
     checkRules<ProfileWindow>(*m_forms.first(), rules, *this, texts);
-    if (isTouched() && text("dbedtUPwd") != text("edtVPwd"))
+    if (isTouched() && !isSamePassword(text("dbedtUPwd"), text("edtVPwd")))
         refuse(m_forms.first()->control("dbedtUPwd"), texts("MSG_INVALID_PWD"));
     return true;
 }
@@ -101,7 +99,8 @@ void TfrmOwnUser::saving()
 void TfrmOwnUser::saved(Transaction &t)
 {
     const QString language = text("cbxLanguage");
-    Host::instance().data->setUserLanguage(id(), language);
+    if (language != languageOf(m_row.text("USR_CUST"))) // else it goes on following the system's
+        Host::instance().data->setUserLanguage(id(), language);
     if (sameText(id(), sLoginID) && language != gsUserLang)
         t.afterCommit([language] {
             gsUserLang = language;

@@ -207,6 +207,9 @@ void TfrmUser::saved(Transaction &t)
         for (auto service = company->cbegin(); service != company->cend(); ++service)
             rows << QVariantList {id(), company.key(), service.key(), *service};
     insertRows("USR_RIGHT", {"UID", "SID", "SRVC_ID", "ACCESSRIGHT"}, rows);
+    const Where managers = Where().isNot("PWD", "").raw("COALESCE(GEN_ACC_RIGHTS, '') NOT LIKE '___0%'"); // GeneralRight::Users
+    if (countRows("USR", managers) == 0)
+        throw texts.error("MSG_NO_MANAGER");
 }
 
 void TfrmUser::applyReadOnly(bool readOnly)

@@ -1,7 +1,8 @@
-// The installed languages, each called by its own name.
+// The installed languages, each called by its own name, and the one that a user has chosen.
 #pragma once
 
 #include "commkit/common.h"
+#include "commkit/sectionlist.h"
 #include "platform/ui/field.h"
 
 #include <QLocale>
@@ -14,4 +15,11 @@ inline CodeList languages(const QString & = {})
         list << CodeItem {code, name.isEmpty() ? code : name};
     }
     return list;
+}
+
+// From his settings. Who has chosen none, or one that is gone, gets the system's.
+inline QString languageOf(const QString &settings)
+{
+    const QString language = TSectionList(settings).ReadString("LANG", "UserLanguage", {});
+    return installedLanguages().contains(language) ? language : gsSysLang;
 }

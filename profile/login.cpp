@@ -124,9 +124,11 @@ void TfrmLogin::btnLoginClick()
         settings.setValue("GATEWAY", chkGateway->isChecked());
     }
     sLoginID = user;
-    if (const QString language = ComboBox1->currentData().toString(); !language.isEmpty())
-        gsUserLang = language;
-    data.setUserLanguage(user, gsUserLang);
+    gsUserLang = ComboBox1->currentData().toString();
+    if (gsUserLang.isEmpty())
+        gsUserLang = languageOf(selectRow("USR", {{"UID", user}}).text("USR_CUST"));
+    else
+        data.setUserLanguage(user, gsUserLang);
     ReadLangXML();
     accept();
 }

@@ -24,7 +24,7 @@ private:
     void btnLoginClick();
     QLineEdit *edtUser, *edtPswd;
     QCheckBox *chkGateway;
-    QComboBox *ComboBox1; // holds language codes; an empty one is the system's language
+    QComboBox *ComboBox1; // holds language codes; an empty one is the language of the user's profile
     QPushButton *btnLogin, *btnExit;
 };
 

@@ -2,11 +2,11 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/secrets.h"
-#include "commkit/sectionlist.h"
 #include "host/datafolder.h"
 #include "profile/login.h"
 #include "tests/support/database.h"
 
+#include <QComboBox>
 #include <QDir>
 #include <QFile>
 
@@ -65,7 +65,24 @@ TEST_F(Users, TheLoginWindowSaysWhatIsWrong)
     EXPECT_TRUE(window.logIn("anna ", " secret1"));
     EXPECT_EQ(answers.messages(), QStringList({"Please enter your user ID.", "The user ID or the password is wrong."}));
     EXPECT_EQ(sLoginID, "ANNA");
-    EXPECT_EQ(TSectionList(selectRow("USR", {{"UID", "ANNA"}}).text("USR_CUST")).ReadString("LANG", "UserLanguage", ""), "en");
+}
+
+TEST_F(Users, TheDefaultLanguageIsTheOneOfTheProfile)
+{
+    QDir().mkpath(ServerBasePath + "Lang/pt");
+    const auto language = [](const char *chosen) {
+        loginLock.release();
+        TfrmLogin window;
+        auto *list = window.findChild<QComboBox *>("ComboBox1");
+        list->setCurrentIndex(list->findData(chosen));
+        EXPECT_TRUE(window.logIn("ANNA", "SECRET1"));
+        return std::exchange(gsUserLang, gsSysLang);
+    };
+    EXPECT_EQ(language(""), "en");
+    host.setUserLanguage("ANNA", "pt");
+    EXPECT_EQ(language(""), "pt");
+    EXPECT_EQ(language("en"), "en");
+    EXPECT_EQ(language(""), "en");
 }
 
 TEST_F(Users, AUserWhoIsLoggedInElsewhereIsRefused)

@@ -218,6 +218,16 @@ TEST_F(Profiles, RightsAreStoredByPlace)
     EXPECT_EQ(ben.text("GEN_ACC_RIGHTS"), "10111");
     EXPECT_EQ(ben.text("PWD"), "hash"); // nobody touched it
     EXPECT_EQ(selectRow("USR_RIGHT", {{"UID", "BEN"}}).text("ACCESSRIGHT"), "100");
+
+    insertData("USR", {{"UID", "EVA"}, {"GEN_ACC_RIGHTS", "1111"}}); // can't log in
+    const auto mayManage = [](Qt::CheckState no) {
+        TfrmUser window("BEN");
+        window.findChild<CheckList *>("chklstGeneral")->item(3)->setCheckState(no);
+        return complaint(window);
+    };
+    EXPECT_TRUE(mayManage(Qt::Checked).contains("Nobody could manage users any more"));
+    updateData("USR", {{"PWD", "hash"}}, {{"UID", "EVA"}});
+    EXPECT_EQ(mayManage(Qt::Checked), "");
 }
 
 TEST_F(Profiles, ANewUserNeedsAnIdAndAPasswordTwice)
@@ -229,7 +239,7 @@ TEST_F(Profiles, ANewUserNeedsAnIdAndAPasswordTwice)
     EXPECT_TRUE(complaint(window).contains("enter a password"));
     type(window, "dbedtUPwd", " Secret ");
     EXPECT_TRUE(complaint(window).contains("differ"));
-    type(window, "edtVPwd", "Secret");
+    type(window, "edtVPwd", "SECRET"); // for the login it is the same
     EXPECT_EQ(complaint(window), "");
     const Row ben = selectRow("USR", {{"UID", "BEN"}});
     EXPECT_TRUE(verifyPassword("secret", ben.text("PWD")));
@@ -265,8 +275,7 @@ TEST_F(Profiles, EqualPasswordsCannotBeReadOrRecognised)
     for (const Table *table : Catalogue::instance().tables())
         for (const Row row : selectRows(table->name))
             for (const Column &column : table->columns)
-                EXPECT_FALSE(steps(row.text(column.name)).contains(steps(secret)))
-                    << qPrintable(table->name + "." + column.name);
+                EXPECT_FALSE(steps(row.text(column.name)).contains(steps(secret))) << qPrintable(table->name + "." + column.name);
 }
 
 TEST_F(Profiles, TheListOfUsersMasksIdentityNumbers)

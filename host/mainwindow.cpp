@@ -69,6 +69,12 @@ constexpr ProfileCommand profileCommands[] {
     {"UPGRADES", "reload", "CREATE_UPGRADE", "", GeneralRight::Upgrades},
 };
 
+// How wide the folders are, for each size of font: a larger one needs more.
+QString splitterSetting(const QWidget &window)
+{
+    return QStringLiteral("MainWindow/splitter%1").arg(window.fontMetrics().height());
+}
+
 constexpr int nodeRole = Qt::UserRole;
 
 // The status line: the user at its right end, and what a module says of its list.
@@ -97,12 +103,13 @@ MainWindow::MainWindow()
     splitter->addWidget(m_tree);
     splitter->addWidget(m_views);
     splitter->setStretchFactor(1, 1);
-    splitter->setSizes({330, 1000});
     splitter->setChildrenCollapsible(false);
     setCentralWidget(splitter);
 
     buildCommands();
     buildTree();
+    const QAbstractItemView &nodes = *m_tree; // a large font needs more
+    splitter->setSizes({qMax(330, nodes.sizeHintForColumn(0) + 24), 1000});
     connect(m_folders, &FolderView::selectionChanged, this, &MainWindow::showCommands);
     for (const Command command : {Command::Open, Command::Undelete, Command::Delete})
         m_folders->list()->addAction(m_commands.value(int(command)));
@@ -126,7 +133,7 @@ MainWindow::MainWindow()
     const QSettings settings;
     if (!restoreGeometry(settings.value("MainWindow/geometry").toByteArray()))
         resize(QSize(1400, 820).boundedTo(screen()->availableSize()));
-    splitter->restoreState(settings.value("MainWindow/splitter").toByteArray());
+    splitter->restoreState(settings.value(splitterSetting(*this)).toByteArray());
 }
 
 void MainWindow::buildCommands()
@@ -379,7 +386,7 @@ void MainWindow::closeEvent(QCloseEvent *event)
     });
     QSettings settings;
     settings.setValue("MainWindow/geometry", saveGeometry());
-    settings.setValue("MainWindow/splitter", findChild<QSplitter *>("splitter")->saveState());
+    settings.setValue(splitterSetting(*this), findChild<QSplitter *>("splitter")->saveState());
     event->accept();
 }
 

@@ -13,15 +13,15 @@ const Texts texts("Archive.lng");
 // Days of the week are 1 (Sunday), 2, 4, ... 64, and months have 30 days.
 // clang-format off
 constexpr FieldSpec scheduleFields[] = {
-    {.control = "cbFrequency", .column = "FREQ_TYPE", .kind = FieldKind::Choice, .span = 4, .items = "8,16", .label = "lblFrequency"},
-    {.control = "cbWeekDay", .kind = FieldKind::Choice, .span = 4, .items = "1,2,4,8,16,32,64", .label = "lblWeekDay"},
+    {.control = "cbFrequency", .column = "FREQ_TYPE", .kind = FieldKind::Choice, .span = 4, .items = "8,16", .chosen = true, .label = "lblFrequency"},
+    {.control = "cbWeekDay", .kind = FieldKind::Choice, .span = 4, .items = "1,2,4,8,16,32,64", .chosen = true, .label = "lblWeekDay"},
     {.control = "seMonthDay", .span = 4, .maxLength = 2, .picture = "9(2)", .label = "lblMonthDay", .mark = "lblMD_MonthDay"},
-    {.control = "dtStartTime", .span = 4, .maxLength = 5, .ascii = true, .label = "lblStartTime", .mark = "lblMD_StartTime"},
+    {.control = "dtStartTime", .span = 4, .maxLength = 7, .ascii = true, .label = "lblStartTime", .mark = "lblMD_StartTime"},
     {.control = "dtStartDate", .kind = FieldKind::Date, .span = 4, .label = "lblStartDate", .mark = "lblMD_StartDate"},
     {.control = "edtNext", .kind = FieldKind::Text, .span = 4, .label = "lblNext"},
 };
 constexpr FieldSpec retentionFields[] = {
-    {.control = "cbRetention", .kind = FieldKind::Choice, .span = 6, .items = "30,60,90,120,180,270,360,540,720,1080", .label = "lblRetention"},
+    {.control = "cbRetention", .kind = FieldKind::Choice, .span = 6, .items = "30,60,90,120,180,270,360,540,720,1080", .chosen = true, .label = "lblRetention"},
 };
 
 bool always(const TabWindow &) { return true; }
@@ -33,7 +33,7 @@ constexpr RuleOf<TabWindow> rules[] = {
     {.control = "seMonthDay", .shown = monthly, .mandatory = monthly, .missing = "MSG_MONTH_DAY",
         .fault = [](const TabWindow &w) { const int day = w.text("seMonthDay").toInt(); return day < 1 || day > 31 ? texts("MSG_MONTH_DAY") : QString(); }},
     {.control = "dtStartTime", .mandatory = always, .missing = "MSG_TIME",
-        .fault = [](const TabWindow &w) { return QTime::fromString(w.text("dtStartTime"), "HH:mm").isValid() ? QString() : texts("MSG_TIME"); }},
+        .fault = [](const TabWindow &w) { return timeFromText(w.text("dtStartTime")).isValid() ? QString() : texts("MSG_TIME"); }},
     {.control = "dtStartDate", .mandatory = always, .missing = "MSG_DATE"},
 };
 // clang-format on
@@ -104,7 +104,7 @@ void TfrmArchive::load()
 Schedule TfrmArchive::schedule() const
 {
     const QDate from = dateFromText(text("dtStartDate"));
-    const QTime time = QTime::fromString(text("dtStartTime"), "HH:mm");
+    const QTime time = timeFromText(text("dtStartTime"));
     return {text("cbFrequency").toInt(), text(weekly(*this) ? "cbWeekDay" : "seMonthDay").toInt(),
         from.isValid() && time.isValid() ? QDateTime(from, time) : QDateTime()};
 }

@@ -24,8 +24,8 @@ const Texts texts("Company.lng");
 
 // clang-format off
 constexpr FieldSpec generalFields[] = {
-    {.control = "dbedtSID", .column = "SID", .span = 4, .maxLength = 35, .upperCase = true, .ascii = true, .label = "lblSID", .mark = "lblMD_SID"},
-    {.control = "dbedtEGMSID", .column = "EGMSID", .span = 4, .maxLength = 35, .upperCase = true, .ascii = true, .label = "lblEGMSID", .mark = "lblMD_EGMSID"},
+    {.control = "dbedtSID", .column = "SID", .span = 6, .maxLength = 35, .upperCase = true, .ascii = true, .label = "lblSID", .mark = "lblMD_SID", .note = "lblAddress"},
+    {.control = "dbedtEGMSID", .column = "EGMSID", .span = 6, .maxLength = 35, .upperCase = true, .ascii = true, .label = "lblEGMSID", .mark = "lblMD_EGMSID"},
     {.control = "dbedtName", .column = "NAME", .span = 12, .maxLength = 35, .label = "lblName", .mark = "lblMD_Name"},
     {.control = "dbedtAddr1", .column = "ADDR1", .span = 6, .maxLength = 35, .label = "lblAddr1", .mark = "lblMD_Addr1"},
     {.control = "dbedtAddr2", .column = "ADDR2", .span = 6, .maxLength = 35, .label = "lblAddr2"},
@@ -36,11 +36,11 @@ constexpr FieldSpec generalFields[] = {
     {.control = "dbedtFax", .column = "FAX", .maxLength = 15, .ascii = true, .label = "lblFax"},
     {.control = "edtBRNo", .column = "BRNO", .span = 6, .maxLength = 12, .upperCase = true, .ascii = true, .label = "lblBRNo", .mark = "lblMD_BRNo"},
     {.control = "dbedtBranchNo", .column = "BRANCHNO", .maxLength = 1, .upperCase = true, .ascii = true, .label = "lblBranchNo", .mark = "lblMD_BranchNo"},
-    {.control = "chkVerMsg", .column = "VERMSG", .kind = FieldKind::Check, .span = 6, .label = "lblVerMsg"},
+    {.control = "chkVerMsg", .column = "VERMSG", .kind = FieldKind::Check, .span = 6, .label = "lblVerMsg", .note = "lblReadByProvider"},
 };
 constexpr FieldSpec mailFields[] = {
     {.control = "dbedtEmail", .column = "EMAIL", .span = 12, .ascii = true, .label = "lblEmail", .mark = "lblMD_Email"},
-    {.control = "pnlMailServer", .kind = FieldKind::Group},
+    {.control = "pnlMailServer", .kind = FieldKind::Group, .note = "lblReadByProvider"},
     {.control = "dbedtPOP3Server", .column = "POP3SERVER", .span = 9, .ascii = true, .label = "lblPOP3Server", .mark = "lblMD_POP3Server"},
     {.control = "dbedtPOP3Port", .column = "POP3PORT", .maxLength = 5, .ascii = true, .label = "lblPOP3Port", .mark = "lblMD_POP3Port"},
     {.control = "dbedtPOP3ACName", .column = "POP3ACNAME", .span = 6, .ascii = true, .label = "lblPOP3ACName", .mark = "lblMD_POP3ACName"},

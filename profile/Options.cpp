@@ -23,11 +23,11 @@ QString same(const QString &text)
 // A time of day: shown as "13:05", stored as "01:05PM", or as a part of the day for the database monitor.
 QString timeShown(const QString &stored)
 {
-    return QLocale::c().toTime(stored, "hh:mmAP").toString("HH:mm");
+    return timeFromText(stored).toString("HH:mm");
 }
 QString timeStored(const QString &shown)
 {
-    return QLocale::c().toString(QTime::fromString(shown, "HH:mm"), "hh:mmAP");
+    return QLocale::c().toString(timeFromText(shown), "hh:mmAP");
 }
 QString dayPartShown(const QString &stored)
 {
@@ -35,7 +35,7 @@ QString dayPartShown(const QString &stored)
 }
 QString dayPartStored(const QString &shown)
 {
-    return QString::number(QTime::fromString(shown, "HH:mm").msecsSinceStartOfDay() / 86400000., 'g', 12);
+    return QString::number(timeFromText(shown).msecsSinceStartOfDay() / 86400000., 'g', 12);
 }
 
 // Days since then.
@@ -119,7 +119,7 @@ constexpr Option options[] {
 
 // clang-format off
 constexpr FieldSpec connectionFields[] = {
-    {.control = "gpbxConnection", .kind = FieldKind::Group},
+    {.control = "gpbxConnection", .kind = FieldKind::Group, .note = "lblReadByProvider"},
     {.control = "cmbxConnection", .kind = FieldKind::Choice, .span = 6, .items = "ALWAYS,PROXY", .label = "lblConnection", .mark = "lblMD_Connection"},
     {.control = "edtProxy", .span = 6, .maxLength = 15, .ascii = true, .label = "lblProxy", .mark = "lblMD_Proxy"},
     {.control = "tbshtServer", .kind = FieldKind::Group},
@@ -127,10 +127,10 @@ constexpr FieldSpec connectionFields[] = {
     {.control = "edtSMTPPort", .maxLength = 5, .ascii = true, .label = "lblSMTPPort", .mark = "lblMD_SMTPPort"},
 };
 constexpr FieldSpec scheduleFields[] = {
-    {.control = "cmbxSchedule", .kind = FieldKind::Choice, .span = 6, .items = "1,2,3", .label = "lblSchedule"},
+    {.control = "cmbxSchedule", .kind = FieldKind::Choice, .span = 6, .items = "1,2,3", .chosen = true, .label = "lblSchedule", .note = "lblReadByProvider"},
     {.control = "edtMin", .maxLength = 3, .picture = "9(3)", .label = "lblMin", .mark = "lblMD_Min"},
-    {.control = "edtAt", .maxLength = 5, .ascii = true, .label = "lblAt", .mark = "lblMD_At"},
-    {.control = "cmbxCycle", .kind = FieldKind::Choice, .span = 6, .items = "1,2,3", .label = "lblCycle"},
+    {.control = "edtAt", .maxLength = 7, .ascii = true, .label = "lblAt", .mark = "lblMD_At"},
+    {.control = "cmbxCycle", .kind = FieldKind::Choice, .span = 6, .items = "1,2,3", .chosen = true, .label = "lblCycle"},
     {.control = "DTPickerDate", .kind = FieldKind::Date, .label = "lblDate", .mark = "lblMD_Date"},
     {.control = "gpbxDays", .kind = FieldKind::Group},
     {.control = "chkDay1", .kind = FieldKind::Check, .span = 1, .items = "TRUE,FALSE", .label = "lblDay1"},
@@ -141,25 +141,25 @@ constexpr FieldSpec scheduleFields[] = {
     {.control = "chkDay6", .kind = FieldKind::Check, .span = 1, .items = "TRUE,FALSE", .label = "lblDay6"},
     {.control = "chkDay7", .kind = FieldKind::Check, .span = 1, .items = "TRUE,FALSE", .label = "lblDay7"},
     {.control = "gpbxAction", .kind = FieldKind::Group},
-    {.control = "rbgrpAction", .kind = FieldKind::Choice, .span = 6, .items = "SEND ONLY,RECEIVE ONLY,BOTH SEND AND RECEIVE", .label = "lblAction"},
+    {.control = "rbgrpAction", .kind = FieldKind::Choice, .span = 6, .items = "SEND ONLY,RECEIVE ONLY,BOTH SEND AND RECEIVE", .chosen = true, .label = "lblAction"},
 };
 constexpr FieldSpec automationFields[] = {
     {.control = "gpbxAutoSign", .kind = FieldKind::Group},
     {.control = "chkAutoSign", .kind = FieldKind::Check, .span = 12, .items = "TRUE,FALSE", .label = "lblAutoSign"},
     {.control = "wwgrdKeyInfo", .kind = FieldKind::Grid, .span = 12, .label = "lblKeyInfo", .rows = 5},
-    {.control = "tbshtSecurity", .kind = FieldKind::Group},
+    {.control = "tbshtSecurity", .kind = FieldKind::Group, .note = "lblReadByProvider"},
     {.control = "chkGB_Verify", .kind = FieldKind::Check, .span = 12, .items = "TRUE,FALSE", .label = "lblGB_Verify"},
 };
 constexpr FieldSpec generalFields[] = {
     {.control = "tbshtSysLanguage", .kind = FieldKind::Group},
-    {.control = "ComboBox1", .kind = FieldKind::Lookup, .span = 6, .list = "LANGUAGE", .label = "lblSysLanguage"},
+    {.control = "ComboBox1", .kind = FieldKind::Lookup, .span = 6, .list = "LANGUAGE", .chosen = true, .label = "lblSysLanguage"},
     {.control = "gpbxLists", .kind = FieldKind::Group},
-    {.control = "cbxRefreshRt", .kind = FieldKind::Choice, .span = 6, .items = "0,20000,30000,60000,120000,300000,600000,1200000,1800000,3600000", .label = "lblRefreshRt"},
-    {.control = "gpbxDaemon", .kind = FieldKind::Group},
+    {.control = "cbxRefreshRt", .kind = FieldKind::Choice, .span = 6, .items = "0,20000,30000,60000,120000,300000,600000,1200000,1800000,3600000", .chosen = true, .label = "lblRefreshRt"},
+    {.control = "gpbxDaemon", .kind = FieldKind::Group, .note = "lblReadByProvider"},
     {.control = "chkdaemon", .kind = FieldKind::Check, .span = 12, .items = "1,0", .label = "lblDaemon"},
-    {.control = "dtStartTime", .span = 4, .maxLength = 5, .ascii = true, .label = "lblStartTime"},
+    {.control = "dtStartTime", .span = 4, .maxLength = 7, .ascii = true, .label = "lblStartTime"},
     {.control = "seDbSize", .span = 4, .picture = "9(3)", .label = "lblDbSize"},
-    {.control = "dtExecTime", .span = 4, .maxLength = 5, .ascii = true, .label = "lblExecTime"},
+    {.control = "dtExecTime", .span = 4, .maxLength = 7, .ascii = true, .label = "lblExecTime"},
 };
 
 // ---- Rules
@@ -177,7 +177,7 @@ bool onWeekdays(const TabWindow &w) { return atATime(w) && is(w, "cmbxCycle", "3
 
 QString timeFault(const TabWindow &w, const char *control)
 {
-    return QTime::fromString(w.text(control), "HH:mm").isValid() ? QString() : texts("MSG_INVALID_TIME");
+    return timeFromText(w.text(control)).isValid() ? QString() : texts("MSG_INVALID_TIME");
 }
 QString proxyFault(const TabWindow &w)
 {

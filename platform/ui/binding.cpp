@@ -25,6 +25,18 @@ QDate dateFromText(const QString &text)
     return QDate(year, match.captured(3).toInt(), match.captured(4).toInt());
 }
 
+QTime timeFromText(const QString &text)
+{
+    static const QRegularExpression form("^\\s*(\\d{1,2}):(\\d\\d)\\s*([AP]M)?\\s*$", QRegularExpression::CaseInsensitiveOption);
+    const auto match = form.match(text);
+    const int hour = match.captured(1).toInt(), minute = match.captured(2).toInt();
+    if (!match.hasMatch() || (match.hasCaptured(3) && (hour < 1 || hour > 12)))
+        return {};
+    if (!match.hasCaptured(3))
+        return QTime(hour, minute);
+    return QTime(hour % 12 + (sameText(match.captured(3), "PM") ? 12 : 0), minute);
+}
+
 QRegularExpression pictureExpression(const QString &picture)
 {
     static const QRegularExpression form("^9\\((\\d+)\\)(?:v(9+))?$");
@@ -383,7 +395,7 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
     }
     if (event->type() == QEvent::KeyPress) {
         const auto *key = static_cast<QKeyEvent *>(event);
-        if (box && (key->key() == Qt::Key_Delete || key->key() == Qt::Key_Backspace)) {
+        if (box && !m_spec.chosen && (key->key() == Qt::Key_Delete || key->key() == Qt::Key_Backspace)) {
             box->setCurrentIndex(-1);
             m_pause.invalidate();
             typed({});

@@ -73,6 +73,7 @@ private:
 
 // Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date.
 QDate dateFromText(const QString &text);
+QTime timeFromText(const QString &text); // "7:05", "19:05" or "07:05PM"
 // Typed letters become capitals, and the caret stays where it is.
 void typeCapitals(QLineEdit *edit);
 // What is pasted from a table or a letter, without its line breaks and tabs.

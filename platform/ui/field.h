@@ -41,8 +41,10 @@ struct FieldSpec
     const char *picture = ""; // of a number: "9(13)v99" takes 13 digits and 2 decimals
     const char *items = ""; // codes of a Choice; the ticked and the unticked value of a Check, "E,A"
     const char *list = ""; // name of a Lookup's code list
+    bool chosen = false; // a Choice or Lookup without an empty entry
     const char *label = ""; // object name of the caption above
     const char *mark = ""; // object name of the sign that the field must be filled
+    const char *note = ""; // object name of a text below the control, or above the fields of a Group
     const char *button = ""; // object name of a "..." button behind the control
     bool details = false; // the button shows more of the field, also where nothing can be changed
     int rows = 2; // height of a Memo or a Grid in lines

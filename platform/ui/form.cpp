@@ -69,6 +69,14 @@ QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
     }
 }
 
+QWidget *makeNote(const char *name, QWidget *parent)
+{
+    auto *note = new QLabel(parent);
+    note->setObjectName(name);
+    note->setWordWrap(true);
+    return note;
+}
+
 }
 
 Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, CodeLists lists)
@@ -87,6 +95,8 @@ Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, Code
             flow->setSpacing(8);
             page->layout()->addWidget(group);
             m_groups[group->objectName()] = group;
+            if (named && *spec.note)
+                flow->add(makeNote(spec.note, group), 12);
         }
         if (spec.kind != FieldKind::Group)
             add(spec, group);
@@ -147,6 +157,8 @@ void Form::add(const FieldSpec &spec, QWidget *group)
         line->addWidget(button);
         cell.button = button;
     }
+    if (*spec.note)
+        rows->addWidget(makeNote(spec.note, cell.box));
     if (spec.kind == FieldKind::Memo) {
         cell.counter = new QLabel(cell.box);
         head->addWidget(cell.counter);
@@ -171,10 +183,11 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     m_order << name;
 }
 
-static void fill(QComboBox *box, const CodeList &codes)
+static void fill(QComboBox *box, const CodeList &codes, const FieldSpec &spec)
 {
     box->clear();
-    box->addItem(QString(), QString(""));
+    if (!spec.chosen)
+        box->addItem(QString(), QString(""));
     for (const CodeItem &item : codes)
         box->addItem(item.text.isEmpty() ? item.code : item.code + "  " + item.text, item.code);
 }
@@ -190,14 +203,14 @@ void Form::fillList(const Cell &cell)
             codes << CodeItem {item, {}};
     else if (m_lists)
         codes = m_lists(cell.spec.list);
-    fill(box, codes);
+    fill(box, codes, cell.spec);
 }
 
 void Form::setCodes(const QString &control, const CodeList &codes)
 {
     const Cell &one = cell(control);
     const QString shown = one.binding->text();
-    fill(qobject_cast<QComboBox *>(one.control), codes);
+    fill(qobject_cast<QComboBox *>(one.control), codes, one.spec);
     *one.spec.column ? one.binding->load() : one.binding->setText(shown);
 }
 

@@ -285,4 +285,9 @@ TEST(Dates, ReadAsPeopleWriteThem)
     EXPECT_EQ(dateFromText("50/1/1"), QDate(1950, 1, 1));
     for (const char *text : {"", "2026/13/01", "04/12/2026", "2026/12", "202612"})
         EXPECT_FALSE(dateFromText(text).isValid()) << text;
+    for (const auto &[text, time] : {std::pair("7:05", QTime(7, 5)), {"19:05", QTime(19, 5)}, {"07:05 pm", QTime(19, 5)},
+             {"12:55AM", QTime(0, 55)}, {"12:55PM", QTime(12, 55)}})
+        EXPECT_EQ(timeFromText(text), time) << text;
+    for (const char *text : {"", "7", "7:5", "24:00", "13:00PM", "00:30AM", "07:60"})
+        EXPECT_FALSE(timeFromText(text).isValid()) << text;
 }

@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QSpinBox>
 #include <QTabWidget>
+#include <QTest>
 
 class CompanyPage : public DatabaseTest
 {
@@ -32,7 +33,7 @@ TEST_F(CompanyPage, TheManifestNumberIsWrittenOnlyWhenTheUserChangesIt)
     EXPECT_EQ(selectRow("CMPY_VEXO", {{"SID", "ACME"}}).text("CONTACT1"), "Grace Lam");
     updateData("CMPY_VEXO", {{"UMR_SEQ", 36 * 36 * 36 * 36 - 1}}, {{"SID", "ACME"}});
     page().open("ACME");
-    sequence().stepUp();
+    QTest::keyClick(&sequence(), Qt::Key_Up);
     EXPECT_EQ(sequence().text(), "0001");
     sequence().stepDown();
     EXPECT_EQ(sequence().text(), "0001");

@@ -53,6 +53,7 @@ protected:
             : text.isEmpty()              ? QValidator::Intermediate
                                           : QValidator::Acceptable;
     }
+    StepEnabled stepEnabled() const override { return QSpinBox::stepEnabled() | StepUpEnabled; }
     void stepBy(int steps) override { value() == maximum() && steps > 0 ? setValue(minimum()) : QSpinBox::stepBy(steps); }
 };
 

@@ -40,6 +40,7 @@ void copyFiles(const QDir &from, const QDir &to)
         QFile original(from.filePath(name));
         if (!original.copy(to.filePath(name)))
             throw texts.error("MSG_CANT_CP", name, original.errorString());
+        shareWithGroup(to.filePath(name)); // as far as the folder is shared
     }
 }
 

@@ -11,6 +11,8 @@
 #include <QSettings>
 #include <QTest>
 
+#include <sys/stat.h>
+
 class Upgrades : public DatabaseTest
 {
 protected:
@@ -76,9 +78,11 @@ TEST_F(Upgrades, NothingIsStartedOrLeftOfOneThatIsNotTheMakers)
 // Others can write to the shared folder, and to nothing that is started.
 TEST_F(Upgrades, WhatIsStartedIsACopyThatNobodyElseCanChange)
 {
+    ASSERT_EQ(chmod(qPrintable(ServerBasePath), 02770), 0);
     ownCopy(medium());
     const QString shared = sharedUpgrade("2.0");
     EXPECT_EQ(shareUpgrade("2.0"), "2.0/SETUP.EXE");
+    EXPECT_TRUE(QFile::permissions(shared + "/SETUP.EXE") & QFile::ReadGroup);
     const QString program = ownCopy(shared);
     EXPECT_FALSE(program.startsWith(shared));
     EXPECT_FALSE(QFile::permissions(QFileInfo(program).path())

@@ -134,4 +134,6 @@ TEST_F(DeletionOfBills, WhatCouldNotBeSavedIsNotSigned)
     EXPECT_TRUE(page().isChanged());
     EXPECT_EQ(storedBills().size(), 2);
     EXPECT_FALSE(header().toBool("TOTALLOCK"));
+    EXPECT_TRUE(page().save());
+    EXPECT_TRUE(data.entries.last().contains("V1")); // as it was saved
 }

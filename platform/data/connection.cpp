@@ -79,10 +79,10 @@ void Connection::openFile(const QString &path)
 }
 
 // Nobody waits long for a machine that has vanished, whether it is the server or a workstation that holds locks there.
-static const QString patience = "connect_timeout=10;keepalives_idle=30;keepalives_interval=5;keepalives_count=4;"
-                                "tcp_user_timeout=20000;options='-c client_min_messages=warning"
-                                " -c idle_in_transaction_session_timeout=30s -c tcp_user_timeout=20s"
-                                " -c tcp_keepalives_idle=30 -c tcp_keepalives_interval=5 -c tcp_keepalives_count=4'";
+static const QString keepalive = "keepalives_idle=30;keepalives_interval=5;keepalives_count=4;"
+                                 "tcp_user_timeout=20000;options='-c client_min_messages=warning"
+                                 " -c idle_in_transaction_session_timeout=30s -c tcp_user_timeout=20s"
+                                 " -c tcp_keepalives_idle=30 -c tcp_keepalives_interval=5 -c tcp_keepalives_count=4'";
 
 // The password goes in the clear to nobody else's machine.
 static QString security(const Connection::Server &server)
@@ -94,7 +94,7 @@ static QString security(const Connection::Server &server)
     return server.encrypted && !here ? "sslmode=require" : "sslmode=prefer";
 }
 
-void Connection::openServer(const Server &server)
+void Connection::openServer(const Server &server, int patience)
 {
     close();
     m_database = QSqlDatabase::addDatabase("QPSQL", "ovra");
@@ -103,7 +103,8 @@ void Connection::openServer(const Server &server)
     m_database.setUserName(server.user);
     m_database.setPassword(server.password);
     m_database.setDatabaseName(server.database);
-    m_database.setConnectOptions("application_name=ovra;" + security(server) + ";" + patience);
+    m_database.setConnectOptions(
+        QStringLiteral("application_name=ovra;connect_timeout=%1;").arg(patience) + security(server) + ";" + keepalive);
     open();
     m_server = server;
 }
@@ -111,13 +112,14 @@ void Connection::openServer(const Server &server)
 // True when the connection is there again.
 bool Connection::reconnect()
 {
-    if (!m_server || m_depth > 0)
+    if (!m_server || m_depth > 0 || isAway())
         return false;
     const Server server = *m_server;
     try {
-        openServer(server);
+        openServer(server, 3); // somebody sits before the window
     } catch (const Error &) {
-        m_server = server; // the next statement tries again
+        m_server = server;
+        m_pause.setRemainingTime(10000);
     }
     return isOpen();
 }

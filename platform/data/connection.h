@@ -5,6 +5,7 @@
 #include "platform/data/rows.h"
 
 #include <QCache>
+#include <QDeadlineTimer>
 #include <QSqlDatabase>
 #include <QSqlQuery>
 #include <functional>
@@ -24,10 +25,13 @@ public:
         bool encrypted = true; // to any other machine than this one
     };
     void openFile(const QString &path); // SQLite
-    void openServer(const Server &server); // PostgreSQL
+    void openServer(const Server &server, int patience = 10); // PostgreSQL; seconds
     void close();
     bool isOpen() const { return m_database.isOpen(); }
     bool isServer() const { return m_server.has_value(); }
+    // The server was just found away: until some seconds have passed every statement fails at once.
+    bool isAway() const { return !isOpen() && !m_pause.hasExpired(); }
+    bool isInTransaction() const { return m_depth > 0; } // what runs by itself waits for its end
     QString file() const { return m_database.databaseName(); } // of SQLite
 
     // Runs one statement with its values bound to the "?" and returns the number of rows that it changed; throws Error with
@@ -49,6 +53,7 @@ private:
     QSqlDatabase m_database;
     QCache<QString, QSqlQuery> m_kept {500};
     std::optional<Server> m_server;
+    QDeadlineTimer m_pause; // between two attempts to connect again
     int m_depth = 0, m_statements = 0;
     struct Hook
     {

@@ -224,6 +224,21 @@ TEST_F(DataTest, WhatWasTypedOutlivesALostServer)
     EXPECT_TRUE(selectRow("M_CM", {{"UMR", "U"}}).isNull("CR_NAME"));
 }
 
+TEST_F(DataTest, AServerThatIsAwayIsNotWaitedForTwice)
+{
+    if (!db.isServer())
+        GTEST_SKIP();
+    elsewhere("UPDATE pg_database SET datallowconn = false WHERE datname = current_database();"
+              "SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE datname = current_database()"
+              " AND pid <> pg_backend_pid()");
+    EXPECT_FALSE(db.isAway());
+    EXPECT_THROW(countRows("M_CM"), Outage);
+    EXPECT_TRUE(db.isAway());
+    const int sent = db.statements();
+    EXPECT_THROW(countRows("M_CM"), Outage);
+    EXPECT_EQ(db.statements(), sent);
+}
+
 TEST_F(DataTest, NoPasswordGoesInTheClearToAnotherMachine)
 {
     if (!db.isServer())

@@ -47,7 +47,8 @@ Archive::Archive()
             db.run("ATTACH DATABASE ? AS ARCHIVE", {file()});
             if (isNew) // for whoever may write the database
                 QFile::setPermissions(file(), QFile::permissions(db.file()));
-            db.run("PRAGMA ARCHIVE.synchronous = FULL"); // what is copied there is deleted here
+            // What is copied there is deleted here, so a power failure must not bring its journal back.
+            db.run("PRAGMA ARCHIVE.synchronous = EXTRA");
         }
         createSchema(db, name);
         // Each manifest says which archive holds it. There is one.

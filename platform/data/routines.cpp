@@ -50,6 +50,17 @@ QString marks(qsizetype count)
     return QStringList(count, "?").join(", ");
 }
 
+// Whether a search for the whole text may ask for equality, which finds it by its key on both databases. A column that users
+// search for parts has another index, and numbers and dates are searched as text.
+bool hasPlainText(const QString &column)
+{
+    const QString table = column.section('.', 0, -2);
+    if (!Catalogue::instance().has(table))
+        return false;
+    const Column &found = Catalogue::instance().table(table).column(column.section('.', -1));
+    return found.type == Type::Text && found.index != Column::Search;
+}
+
 // Key texts are stored without trailing blanks, since comparisons ignore them.
 QVariant stored(const Column &column, const QVariant &value)
 {
@@ -111,6 +122,9 @@ Where &Where::compare(const QString &column, const char *operation, const QVaria
 
 Where &Where::like(const QString &column, const QString &pattern)
 {
+    static const QRegularExpression escaped("\\\\(.)"), wildcard("[%_]");
+    if (hasPlainText(column) && !QString(pattern).remove(escaped).contains(wildcard))
+        return compare(column, "=", QString(pattern).replace(escaped, "\\1"));
     // Each database has its own way to an index; a number or a date is searched as text.
     return raw(QString(db().isServer() ? "CAST(%1 AS TEXT) ILIKE ? ESCAPE '\\'" : "%1 IS NOT NULL AND %1 LIKE ? ESCAPE '\\'")
                    .arg(checked(column)),

@@ -46,6 +46,8 @@ TEST_F(DataTest, FindsTextsWithoutRegardToCaseAndOnlyTheStarIsAWildcard)
     EXPECT_EQ(found("X_B"), "3");
     EXPECT_EQ(found("A_1"), "");
     EXPECT_EQ(found("O'*"), "");
+    updateData("M_CM", {{"REMARKS", "100%\\"}}, {{"UMR", "A1"}});
+    EXPECT_EQ(selectRows("M_CM", Where().like("M_CM.REMARKS", likePattern("100%\\"))).size(), 1);
     EXPECT_EQ(selectRows("M_CM", Where().like("SHIP_DATE", "2026-03%")).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", {{"MASTER_REF", "AB12"}}).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", Where {{"CONSOLIDATION", ""}}).size(), 1);
@@ -303,6 +305,7 @@ TEST_F(DataTest, SearchesAndLookUpsGoThroughTheirIndexes)
         return text.toUpper().toStdString();
     };
     EXPECT_THAT(plan("MSG_LOG", {{"UXR", "A1"}}), testing::HasSubstr("MSG_LOG_BY_UXR"));
+    EXPECT_THAT(plan("M_CM", Where().like("M_CM.UMR", "A1")), testing::HasSubstr(db.isServer() ? "M_CM_PKEY" : "UMR=?"));
     EXPECT_THAT(plan("M_CNSGNT", Where().like("HSE_REF3", "HOUSE%")), testing::HasSubstr("M_CNSGNT_BY_HSE_REF3"));
 }
 

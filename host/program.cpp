@@ -222,6 +222,19 @@ int work(const char *command)
     return success ? 0 : 1;
 }
 
+// SQLite keeps the latest changes in a log of its own: a copy of the database alone shall lack a minute's work at most.
+void foldLogIn()
+{
+    Connection &db = Connection::instance();
+    if (db.isServer() || db.isInTransaction())
+        return;
+    try {
+        db.run("PRAGMA wal_checkpoint");
+    } catch (const Error &error) {
+        qWarning("The database's log grows: %s", error.what()); // the next save tells the user if the disk is full
+    }
+}
+
 int runWindows(bool demo)
 {
     bringUpToDate();
@@ -240,9 +253,10 @@ int runWindows(bool demo)
     }
     if (!logIn(login))
         return 1;
-    QTimer archiving;
-    archiving.callOnTimeout([] { callService("VEXO", {"ARCHIVE_WHEN_DUE"}); });
-    archiving.start(60000);
+    QTimer everyMinute;
+    everyMinute.callOnTimeout(foldLogIn);
+    everyMinute.callOnTimeout([] { callService("VEXO", {"ARCHIVE_WHEN_DUE"}); });
+    everyMinute.start(60000);
     int result = MainWindow::restart;
     while (result == MainWindow::restart) {
         MainWindow window;

@@ -84,14 +84,14 @@ static const QString keepalive = "keepalives_idle=30;keepalives_interval=5;keepa
                                  " -c idle_in_transaction_session_timeout=30s -c tcp_user_timeout=20s"
                                  " -c tcp_keepalives_idle=30 -c tcp_keepalives_interval=5 -c tcp_keepalives_count=4'";
 
-// The password goes in the clear to nobody else's machine.
+// The password goes in the clear to nobody else's machine, and to no server that can't prove that it knows it already.
 static QString security(const Connection::Server &server)
 {
     if (!server.certificate.isEmpty())
         return "sslmode=verify-full;sslrootcert='" + QString(server.certificate).replace('\\', "\\\\").replace('\'', "\\'") + "'";
     static const QRegularExpression thisMachine("^(localhost|127\\..*|::1|/.*|)$");
     const bool here = thisMachine.match(server.host).hasMatch();
-    return server.encrypted && !here ? "sslmode=require" : "sslmode=prefer";
+    return server.encrypted && !here ? "sslmode=require;channel_binding=require" : "sslmode=prefer";
 }
 
 void Connection::openServer(const Server &server, int patience)

@@ -7,6 +7,7 @@
 #include "host/seed.h"
 #include "platform/data/routines.h"
 #include "platform/data/schema.h"
+#include "platform/data/formerdatabase.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -84,15 +85,38 @@ bool hasTables()
 }
 
 // A new folder has neither tables nor a key, or only a key when its database server was chosen later. Else something is lost.
+QString lossOf(const QString &database, const QString &key)
+{
+    if (hasTables())
+        return QFile::exists(key) ? QString() : texts("ERR_KEY_LOST", key);
+    if (Connection::instance().isServer())
+        return QFile::exists(database) ? texts("ERR_NOT_MOVED", database) : QString();
+    return QFile::exists(key) ? texts("ERR_DATABASE_LOST", database) : QString();
+}
+
 void refuseLoss(const QString &database, const QString &key)
 {
-    const bool isServer = Connection::instance().isServer();
-    const auto isSound = [&] { return hasTables() ? QFile::exists(key) : isServer || !QFile::exists(key); };
-    if (isSound())
+    if (lossOf(database, key).isEmpty())
         return;
     const Transaction others; // a program that sets the folder up at this moment brings both
-    if (!isSound())
-        throw Error(QFile::exists(key) ? texts("ERR_DATABASE_LOST", database) : texts("ERR_KEY_LOST", key));
+    if (const QString loss = lossOf(database, key); !loss.isEmpty())
+        throw Error(loss);
+}
+
+// Secrets move as they are stored: the key must be the one that opens them.
+void requireKey(FormerDatabase &former)
+{
+    const Rows secrets = former.read("SELECT SIGNPWD FROM CMPY WHERE SIGNPWD <> '' UNION SELECT POP3PWD FROM CMPY"
+                                     " WHERE POP3PWD <> '' UNION SELECT PWD FROM SIGN_KEY WHERE PWD <> ''");
+    for (const Row secret : secrets)
+        try {
+            Decrypt(secret.text(0));
+            return;
+        } catch (const Error &) {
+            // Others may have been entered again since the key was lost.
+        }
+    if (!secrets.isEmpty())
+        throw texts.error("ERR_MOVE_KEY");
 }
 
 }
@@ -170,6 +194,27 @@ int setUpDatabase()
     protectServerSettings(ServerBasePath + "dbsvr.ini");
     t.commit();
     return added;
+}
+
+void moveToServer(const std::function<void(const QString &)> &say)
+{
+    const QString file = ServerBasePath + "ovra.db";
+    if (!Connection::instance().isServer() || !QFile::exists(file))
+        return;
+    if (hasTables())
+        return say(texts("MSG_NOT_MOVED", file));
+    std::optional<FormerDatabase> former;
+    try {
+        former.emplace(file);
+    } catch (const Outage &outage) {
+        throw Error(texts("ERR_MOVE_BUSY", file) + "\n" + outage.text());
+    }
+    if (former->isEmpty())
+        return;
+    requireKey(*former);
+    say(texts("MSG_MOVING", file));
+    const auto [rows, archived] = former->copy();
+    say(texts("MSG_MOVED", rows, archived, former->setAside()));
 }
 
 bool isUpToDate()

@@ -3,12 +3,14 @@
 
 #include "platform/data/connection.h"
 
+#include <functional>
 #include <optional>
 
 QString usualDataFolder(); // ~/.local/share/ovra
 
 // Sets the paths that every module reads and opens the folder's database, making what a new folder lacks. One that has lost
-// its database or its key file isn't new: without `renew` it is left alone, and the Error says what to put back.
+// its database or its key file isn't new: without `renew` it is left alone, and the Error says what to put back. The same goes
+// for one whose messages didn't move to its new server yet.
 //   ovra.db      the embedded database, unless dbsvr.ini names a server
 //   dbsvr.ini    section DB: "IP address", "Port", "User", "Password", "Database"; section SECURITY: "Key file"
 //   ovra.key     encrypts the passwords that must be read back, unless "Key file" names another one
@@ -24,6 +26,9 @@ void protectServerSettings(const QString &file);
 // Creates or extends the tables, inserts the seed rows that are missing, and makes the key file of a new folder. Returns how
 // much was added.
 int setUpDatabase();
+// When the folder has a database of its own and now names a server without tables, all of it moves there. Its files stay under
+// another name. `say` hears what is done.
+void moveToServer(const std::function<void(const QString &)> &say);
 bool isUpToDate(); // the database has all that this program brings
 
 bool hasUsers(); // who have a password: the others can't log in

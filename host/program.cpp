@@ -55,6 +55,11 @@ void loadModules()
     }
 }
 
+void print(const QString &line)
+{
+    std::cout << qPrintable(line) << std::endl;
+}
+
 Login loginFromEnvironment()
 {
     return {qEnvironmentVariable("OVRA_USER"), qEnvironmentVariable("OVRA_PASSWORD")};
@@ -109,6 +114,7 @@ bool letIn(const Login &login)
 
 int setUp(const QString &folder, bool demo, const QStringList &files)
 {
+    moveToServer(print);
     const int added = setUpDatabase();
     Encrypt("-"); // a damaged key file shows now, not when a message must be signed
     if (demo)
@@ -151,11 +157,6 @@ int install(const QString &, bool, const QStringList &arguments)
     const auto passPhrase = [] { return ask("Pass phrase of the key: ", true); };
     std::cout << qPrintable(installKeyFile(arguments.value(0), arguments.value(1), passPhrase).done) << "\n";
     return 0;
-}
-
-void print(const QString &line)
-{
-    std::cout << qPrintable(line) << std::endl;
 }
 
 int send(const QString &, bool, const QStringList &arguments)

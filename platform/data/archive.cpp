@@ -10,7 +10,7 @@ int users = 0; // of the attached file
 
 QString file()
 {
-    return QFileInfo(Connection::instance().file()).absolutePath() + "/archive.db";
+    return Archive::fileBeside(Connection::instance().file());
 }
 
 // While the file is attached, every change of the database would lock it too.
@@ -25,6 +25,11 @@ void leave()
     }
 }
 
+}
+
+QString Archive::fileBeside(const QString &database)
+{
+    return QFileInfo(database).absolutePath() + "/archive.db";
 }
 
 bool Archive::exists()

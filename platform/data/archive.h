@@ -5,11 +5,14 @@
 //     copyMessages(old, {}, {.archive = Archive::name});
 #pragma once
 
+#include <QString>
+
 class Archive
 {
 public:
     static constexpr char name[] = "ARCHIVE";
     static bool exists(); // or has nothing ever been archived?
+    static QString fileBeside(const QString &database); // of SQLite
 
     Archive(); // makes it, or adds what a new version of the program needs
     ~Archive();

@@ -64,10 +64,16 @@ static int compareForPeople(void *, int length, const void *text, int otherLengt
         QString::fromUtf8(static_cast<const char *>(other), otherLength));
 }
 
+// Each has a name of its own among Qt's.
+static QSqlDatabase newDatabase(const char *driver, const Connection *owner)
+{
+    return QSqlDatabase::addDatabase(driver, QStringLiteral("ovra%1").arg(quintptr(owner)));
+}
+
 void Connection::openFile(const QString &path)
 {
     close();
-    m_database = QSqlDatabase::addDatabase("QSQLITE", "ovra");
+    m_database = newDatabase("QSQLITE", this);
     m_database.setDatabaseName(path);
     m_database.setConnectOptions("QSQLITE_BUSY_TIMEOUT=10000");
     open();
@@ -97,7 +103,7 @@ static QString security(const Connection::Server &server)
 void Connection::openServer(const Server &server, int patience)
 {
     close();
-    m_database = QSqlDatabase::addDatabase("QPSQL", "ovra");
+    m_database = newDatabase("QPSQL", this);
     m_database.setHostName(server.host);
     m_database.setPort(server.port);
     m_database.setUserName(server.user);
@@ -142,9 +148,10 @@ void Connection::close()
 void Connection::hangUp()
 {
     if (m_database.isValid()) {
+        const QString name = m_database.connectionName();
         m_database.close();
         m_database = {};
-        QSqlDatabase::removeDatabase("ovra");
+        QSqlDatabase::removeDatabase(name);
     }
     m_kept.clear(); // after the driver is gone, or each would take leave of the server
 }

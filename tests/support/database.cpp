@@ -4,7 +4,6 @@
 #include "commkit/secrets.h"
 #include "platform/data/schema.h"
 
-#include <QSqlError>
 #include <QCoreApplication>
 #include <QFile>
 #include <QProcess>
@@ -110,28 +109,13 @@ void DatabaseTest::anotherProcess(QProcess &process, const QString &test)
 
 Rows DatabaseTest::elsewhere(const QString &sql)
 {
-    Rows rows;
-    {
-        QSqlDatabase other = QSqlDatabase::addDatabase(onServer ? "QPSQL" : "QSQLITE", "elsewhere");
-        if (onServer) {
-            const Connection::Server place = server(databaseName("test"));
-            other.setHostName(place.host);
-            other.setPort(place.port);
-            other.setUserName(place.user);
-            other.setDatabaseName(place.database);
-        } else {
-            other.setDatabaseName(folder.filePath("ovra.db"));
-        }
-        if (!other.open())
-            throw Error(other.lastError().text());
-        QSqlQuery query(other);
-        if (!query.exec(sql))
-            throw Error(query.lastError().text());
-        rows = Rows(query, {});
-        query.finish();
-        other.close();
-    }
-    QSqlDatabase::removeDatabase("elsewhere");
+    Connection other;
+    if (onServer)
+        other.openServer(server(databaseName("test")));
+    else
+        other.openFile(folder.filePath("ovra.db"));
+    const Rows rows = other.read(sql);
+    other.close();
     return rows;
 }
 

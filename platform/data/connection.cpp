@@ -125,7 +125,7 @@ bool Connection::reconnect()
         openServer(server, 3); // somebody sits before the window
     } catch (const Error &) {
         m_server = server;
-        m_pause.setRemainingTime(10000);
+        m_pause.setRemainingTime(5000);
     }
     return isOpen();
 }

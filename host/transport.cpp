@@ -10,13 +10,7 @@ namespace {
 const Texts texts("transport.lng");
 constexpr int generalStatus = 0xFF;
 
-// Users and other programs change the status too, so its bits are changed where they are.
-void changeStatus(const char *table, int on, int off, const Where &where)
-{
-    Connection::instance().run(
-        QStringLiteral("UPDATE %1 SET STATUS = (STATUS & ~%2) | %3").arg(table).arg(off).arg(on) + where.clause(),
-        where.values());
-}
+constexpr auto changeStatus = TVexo_common::ChangeStatus;
 
 // "Acknowledged" would hide what the customs service wants now.
 void changeManifest(int on, int off, const Where &manifest)

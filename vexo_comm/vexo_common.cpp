@@ -319,6 +319,13 @@ int TVexo_common::GetStatusIcoIndex(int value) const
     return IsVEXOStatus(esDetained, value) ? 8 : IsVEXOStatus(esReleased, value) ? 7 : IsVEXOStatus(esQueried, value) ? 6 : 4;
 }
 
+void TVexo_common::ChangeStatus(const char *table, int on, int off, const Where &where)
+{
+    Connection::instance().run(
+        QStringLiteral("UPDATE %1 SET STATUS = (STATUS & ~%2) | %3").arg(table).arg(off).arg(on) + where.clause(),
+        where.values());
+}
+
 int TVexo_common::SetMsgFunction(const QString &msgType, const QString &UMR, const QString &statement) const
 {
     if (msgType != "EMCM01")

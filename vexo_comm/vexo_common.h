@@ -61,6 +61,8 @@ public:
     QString GetTrackingStatusKey(int value) const; // tells the states apart that the next one names
     QString GetTrackingStatusDesc(int value) const; // the general status, else the government's
     int GetStatusIcoIndex(int value) const;
+    // Users and other programs change a message's status too, so its bits are changed where they are.
+    static void ChangeStatus(const char *table, int on, int off, const Where &where);
     int SetMsgFunction(const QString &msgType, const QString &UMR, const QString &statement = {}) const; // 9 new, 4 change
 
     // ---- Manifest references

@@ -438,14 +438,12 @@ void TfrmOpenVexoMsg::openSelected()
 void TfrmOpenVexoMsg::markReplied(bool replied)
 {
     const MessageKey message = selected().first();
-    const MessageType &type = ::messageType(message.type);
-    const Row row = message.header();
-    const int status = row.toInt("STATUS"), customs = status & ~esReplied;
-    action(
-        {texts, replied ? "SYS_SET_REPLIED" : "SYS_SET_NOT_REPLIED", {messageName(message.type, row, true)}}, [&](Transaction &) {
-            updateData(
-                type.table, {{"STATUS", replied ? status | esReplied : SetGenStatus(gsPrepared, customs)}}, message.where());
-        });
+    const char *table = ::messageType(message.type).table;
+    const QString name = messageName(message.type, message.header(), true);
+    action({texts, replied ? "SYS_SET_REPLIED" : "SYS_SET_NOT_REPLIED", {name}}, [&](Transaction &) {
+        TVexo_common::ChangeStatus(
+            table, replied ? esReplied : SetGenStatus(gsPrepared, 0), replied ? 0 : esReplied, message.where());
+    });
     refresh();
 }
 

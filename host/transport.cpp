@@ -57,7 +57,8 @@ void markAnswers(const MessageKey &message, const Row &header, bool answered)
     if (message.type == "EMCM01" || message.type == "EMMT01") {
         markReferences(message, header, answered);
     } else if (message.type == "EMQR01") {
-        updateData("M_QRDTL", {{"SUBMITTED", answered}}, message.where()); // what was submitted isn't sent again
+        // What was submitted isn't sent again.
+        updateData("M_QRDTL", {{"SUBMITTED", answered}}, message.where().isNot("QRY_RESPONSE", ""));
         if (const MessageType *asked = answeredType(header.text("RESPONSE_IND")))
             markAnswered(*asked, header.text("REF_NO"), header, answered);
     } else if (message.type == "EMDR01") {
@@ -168,7 +169,8 @@ void keepAcknowledgement(const Record &record, const Row &entry, const Row &head
             receipt.set("VERSION", header.value("VERSION"));
         if (!receipt.has("ACK_DATE"))
             receipt.set("ACK_DATE", when);
-        insertRecord(receipt);
+        if (countRows("M_ACK", {{"RID", receipt.value("RID")}, {"ICR", receipt.value("ICR")}}) == 0)
+            writeRecord(receipt);
     }
 }
 
@@ -232,12 +234,24 @@ void requireFamily(const Record &record, const QString &family)
     }
 }
 
+// Customs correct a message by another one under its reference, whose items take the place of those that are there.
+// Containers have no numbers that would tell which are the same.
+void dropContainers(const Record &notice)
+{
+    for (const Record &item : notice.children)
+        if (item.table->name == "M_DNDTL")
+            deleteData("M_DNEQPT", {{"DN_REFNO", notice.value("DN_REFNO")}, {"SERIALNO", item.value("SERIALNO")}});
+}
+
 QString takeMessage(const MessageType &type, Record record)
 {
     requireFamily(record, record.table->family);
     for (const char *column : {"RID", "ICR", type.reference})
         if (isBlank(record.value(column).toString()))
             throw texts.error("LACKS_COLUMN", QString(column));
+    const MessageKey message {type.code, {record.value("RID"), record.value("ICR")}};
+    if (message.header().exists())
+        return texts("RECEIVED_BEFORE");
     for (const char *ours : {"ACKSENT", "RESP_UID"})
         record.fields.removeIf([&](const auto &field) { return field.first == QLatin1String(ours); });
     record.set("STATUS", 0);
@@ -245,9 +259,8 @@ QString takeMessage(const MessageType &type, Record record)
     if (!record.has("RECEIVEDDT"))
         record.set("RECEIVEDDT", CurrentDT());
 
-    if (insertRecord(record) == 0)
-        return texts("RECEIVED_BEFORE");
-    const MessageKey message {type.code, {record.value("RID"), record.value("ICR")}};
+    dropContainers(record);
+    writeRecord(record);
     const Row header = message.header();
     insertData("MSG_LOG",
         {{"SID", "GOVERNMENT"}, {"RID", header.value("RID")}, {"SRVC_ID", "VEXO"}, {"MSG_ID", type.code},
@@ -259,6 +272,8 @@ QString takeMessage(const MessageType &type, Record record)
 
 QString take(const Record &record)
 {
+    if (!record.fault.isEmpty())
+        throw Error(record.fault);
     if (record.table->name == "MSG_LOG")
         return takeAnswer(record);
     for (const MessageType &type : messageTypes())
@@ -311,8 +326,17 @@ bool sendOutbox(const QString &folder, const Output &report)
 bool receiveFile(const QString &path, const Output &report)
 {
     const Lock turn = takeTurn();
-    const auto name = [](const Record &record) { return record.table->name + " " + record.value("ICR").toString(); };
-    return forEach(readRecords(recordsText(path)), report, name, [](const Record &record) {
+    std::vector<Record> records;
+    try {
+        records = readEachRecord(recordsText(path));
+    } catch (const Error &error) {
+        report(error.text());
+        return false;
+    }
+    const auto name = [&](const Record &record) {
+        return record.table ? path + ": " + record.table->name + " " + record.value("ICR").toString() : path;
+    };
+    return forEach(records, report, name, [](const Record &record) {
         Transaction transaction;
         const QString outcome = take(record);
         transaction.commit();

@@ -39,99 +39,104 @@ struct Parser
         return width;
     }
 
-    // Reads the rows that stand further in than `outer`, and the columns of the row that owns them.
-    void read(int outer, Record &owner)
+    // Goes to the next line that says something. False when that stands no further in than `outer`, or when there is none.
+    bool findLine(int outer)
+    {
+        for (; at < lines.size(); ++at)
+            if (const QString line = lines.at(at).trimmed(); !line.isEmpty() && line.at(0) != '#')
+                return indent(lines.at(at)) > outer;
+        return false;
+    }
+
+    // Reads a column of the owner, or a row that belongs to it with all below.
+    void readLine(Record &owner)
     {
         static const QRegularExpression parts("\\A(\\S+)(?:\\s+(.*\\S))?\\s*\\z");
-        while (at < lines.size()) {
-            const QString line = lines.at(at);
-            const int here = indent(line);
-            if (line.trimmed().isEmpty() || line.at(here) == '#') {
-                ++at;
-                continue;
-            }
-            if (here <= outer)
-                return;
-            ++at;
-            const auto match = parts.match(line.mid(here));
-            const QString name = match.captured(1), value = match.captured(2);
-            if (value.isEmpty()) {
-                Record child {inLine(at, [&] { return &Catalogue::instance().table(name); })};
-                read(here, child);
-                owner.children.push_back(std::move(child));
-            } else {
-                owner.fields << inLine(at, [&] {
-                    if (!owner.table)
-                        throw Error(QStringLiteral("%1 stands outside of a row.").arg(name));
-                    if (!owner.table->has(name))
-                        throw Error(QStringLiteral("%1 has no column %2.").arg(owner.table->name, name));
-                    const Column &column = owner.table->column(name);
-                    return qMakePair(column.name, valueOf(value, column.type));
-                });
-            }
+        const int here = indent(lines.at(at)), number = at + 1;
+        const auto match = parts.match(lines.at(at++).mid(here));
+        const QString name = match.captured(1), value = match.captured(2);
+        if (value.isEmpty()) {
+            Record &child = owner.children.emplace_back();
+            child.table = inLine(number, [&] { return &Catalogue::instance().table(name); });
+            while (findLine(here))
+                readLine(child);
+            return;
         }
+        owner.fields << inLine(number, [&] {
+            if (!owner.table)
+                throw Error(QStringLiteral("%1 stands outside of a row.").arg(name));
+            if (!owner.table->has(name))
+                throw Error(QStringLiteral("%1 has no column %2.").arg(owner.table->name, name));
+            const Column &column = owner.table->column(name);
+            return qMakePair(column.name, valueOf(value, column.type));
+        });
     }
 };
 
 using Around = QHash<QString, QVariant>; // what a row takes over
 
-// The highest number that the rows of a table have below their parent.
-int lastNumber(const Table &table, const Around &around)
+// The running number of a row whose siblings have other parents too, such as a container of one of a notice's vouchers. What
+// is there already keeps its number, what is new comes after all others.
+int sharedNumber(const Record &child, const QString &number, const Around &around, int last)
 {
     Where siblings;
-    for (const QString &name : table.key.mid(0, table.key.size() - 1))
-        siblings.is(name, around.value(name));
-    return selectRows(table.name, siblings, table.key.last() + " DESC", table.key.last()).first().toInt(table.key.last());
+    for (const QString &name : child.table->key)
+        if (name != number)
+            siblings.is(name, around.value(name));
+    Where same = siblings;
+    for (const auto &[column, value] : child.fields)
+        same.is(column, value);
+    if (const Row known = selectRow(child.table->name, same); known.exists())
+        return known.toInt(number);
+    return qMax(last, selectRows(child.table->name, siblings, number + " DESC", number).first().toInt(number)) + 1;
 }
 
 // Gives the rows below `parent` their running numbers, and the parent the next free ones.
-void number(Record &parent, const Around &around, bool onlyNew)
+void number(Record &parent, const Around &around)
 {
     QHash<QString, int> last; // by table
+    const QStringList &above = parent.table->key;
     for (Record &child : parent.children) {
-        const Column *own = child.table->key.isEmpty() ? nullptr : &child.table->column(child.table->key.last());
-        if (!parent.table || !own || own->type != Type::Integer || own->fallback.isValid() || child.has(own->name)
-            || parent.has(own->name))
+        const QStringList &key = child.table->key;
+        const Column *own = key.isEmpty() ? nullptr : &child.table->column(key.last());
+        if (!own || own->type != Type::Integer || own->fallback.isValid() || child.has(own->name) || parent.has(own->name))
             continue;
-        if (onlyNew && !last.contains(child.table->name))
-            last[child.table->name] = lastNumber(*child.table, around);
-        const int id = ++last[child.table->name];
+        int &highest = last[child.table->name];
+        const bool isShared = !std::all_of(above.begin(), above.end(), [&](const QString &name) { return key.contains(name); });
+        const int id = isShared ? sharedNumber(child, own->name, around, highest) : highest + 1;
+        highest = qMax(highest, id);
         child.set(own->name, id);
         if (!own->counter.isEmpty() && parent.table->has(own->counter))
             parent.set(own->counter, id + 1);
     }
 }
 
-int write(Record &record, Around around, bool onlyNew = false)
+int write(Record &record, Around around)
 {
-    int rows = 0;
-    if (record.table) {
-        Where key;
-        QString identity;
-        for (const QString &name : record.table->key) {
-            if (record.table->column(name).type == Type::Identity)
-                identity = name;
-            else if (!record.has(name) && around.contains(name))
-                record.set(name, around.value(name));
-        }
-        for (const auto &[name, value] : record.fields) {
-            around[name] = value;
-            if (record.table->key.contains(name))
-                key.is(name, value);
-        }
-        const bool known = !record.table->key.isEmpty() && (identity.isEmpty() || record.has(identity));
-        if (onlyNew && known && countRows(record.table->name, key) > 0)
-            return 0;
-        number(record, around, onlyNew);
-        if (onlyNew || !known || updateData(record.table->name, record.fields, key) == 0) {
-            const QVariant id = insertData(record.table->name, record.fields);
-            if (!identity.isEmpty())
-                around[identity] = id;
-        }
-        ++rows;
+    const Table &table = *record.table;
+    Where key;
+    QString identity;
+    for (const QString &name : table.key) {
+        if (table.column(name).type == Type::Identity)
+            identity = name;
+        else if (!record.has(name) && around.contains(name))
+            record.set(name, around.value(name));
     }
+    for (const auto &[name, value] : record.fields) {
+        around[name] = value;
+        if (table.key.contains(name))
+            key.is(name, value);
+    }
+    number(record, around);
+    const bool known = !table.key.isEmpty() && (identity.isEmpty() || record.has(identity));
+    if (!known || updateData(table.name, record.fields, key) == 0) {
+        const QVariant id = insertData(table.name, record.fields);
+        if (!identity.isEmpty())
+            around[identity] = id;
+    }
+    int rows = 1;
     for (Record &child : record.children)
-        rows += write(child, around, onlyNew);
+        rows += write(child, around);
     return rows;
 }
 
@@ -156,18 +161,37 @@ void Record::set(const QString &column, const QVariant &value)
     fields << qMakePair(column, value);
 }
 
-std::vector<Record> readRecords(const QString &text)
+std::vector<Record> readEachRecord(const QString &text)
 {
     Parser parser {text.split('\n')};
     Record all;
-    parser.read(-1, all);
+    while (parser.findLine(-1)) {
+        const size_t read = all.children.size();
+        try {
+            parser.readLine(all);
+        } catch (const Error &error) {
+            all.children.resize(read + 1);
+            all.children.back().fault = error.text();
+            while (parser.findLine(0))
+                ++parser.at;
+        }
+    }
     return std::move(all.children);
 }
 
-int insertRecord(Record record)
+std::vector<Record> readRecords(const QString &text)
+{
+    std::vector<Record> all = readEachRecord(text);
+    for (const Record &record : all)
+        if (!record.fault.isEmpty())
+            throw Error(record.fault);
+    return all;
+}
+
+int writeRecord(Record record)
 {
     Transaction t;
-    const int rows = write(record, {}, true);
+    const int rows = write(record, {});
     t.commit();
     return rows;
 }

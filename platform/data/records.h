@@ -23,6 +23,7 @@ struct Record
     const Table *table = nullptr;
     Fields fields;
     std::vector<Record> children;
+    QString fault; // see readEachRecord()
 
     bool has(const QString &column) const;
     QVariant value(const QString &column) const;
@@ -32,5 +33,6 @@ std::vector<Record> readRecords(const QString &text);
 // The file is in UTF-8, and named by an Error. `change` may complete its rows, or throw Error to refuse them.
 int writeRecordsFile(const QString &path, void (*change)(std::vector<Record> &records) = nullptr);
 QString recordsText(const QString &path); // of a file in UTF-8
-// Changes nothing that is there: such a row stays, with all below it, and running numbers go on from the highest.
-int insertRecord(Record record);
+int writeRecord(Record record);
+// A fault costs its own row only, with all below it up to the next line without indentation: it says why there is no more.
+std::vector<Record> readEachRecord(const QString &text);

@@ -108,13 +108,13 @@ TEST_F(Transport, AQueryStaysOpenUntilItsAnswerIsSent)
     EXPECT_EQ(selectRow("MSG_LOG", {{"MSG_ID", "EMQU01"}}).text("UXR"), "A1");
 
     insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 7}, {"CREATEDUID", "ANN"}});
-    insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"QUERY_ITEMNO", 1}});
+    insertRows("M_QRDTL", {"REF_NO", "QUERY_ITEMNO", "QRY_RESPONSE"}, {{"Q1", 1, "Nine"}, {"Q1", 2, QVariant()}});
     file("EMQR01", "Q1", "I1");
     EXPECT_TRUE(send());
     EXPECT_EQ(status("M_GQUERY"), esReplied);
     EXPECT_EQ(selectRow("M_GQUERY", {}).text("RESP_UID"), "ANN");
     EXPECT_EQ(status("M_CM"), esReplied);
-    EXPECT_TRUE(selectRow("M_QRDTL", {}).toBool("SUBMITTED"));
+    EXPECT_EQ(countRows("M_QRDTL", {{"SUBMITTED", true}}), 1); // without a text it is no answer
     EXPECT_TRUE(receive(query)); // once more
     EXPECT_EQ(status("M_GQUERY"), esReplied);
 
@@ -122,7 +122,7 @@ TEST_F(Transport, AQueryStaysOpenUntilItsAnswerIsSent)
     EXPECT_EQ(status("M_QR"), 67);
     EXPECT_EQ(status("M_GQUERY"), 0);
     EXPECT_EQ(status("M_CM"), esQueried);
-    EXPECT_FALSE(selectRow("M_QRDTL", {}).toBool("SUBMITTED"));
+    EXPECT_EQ(countRows("M_QRDTL", {{"SUBMITTED", true}}), 0);
 }
 
 TEST_F(Transport, CargoIsReleasedWhenEachOfItsNoticesIs)
@@ -168,6 +168,41 @@ TEST_F(Transport, EmptyContainersMoveOnWithTheirBills)
         EXPECT_EQ(countRows(table, {{"MASTER_ID", 2}}), 0) << table;
     EXPECT_EQ(countRows("DELTA_TREE"), 1);
     EXPECT_EQ(countRows("DELTA_MASTER_HISTORY"), 3);
+}
+
+TEST_F(Transport, ACorrectionTakesThePlaceOfWhatCustomsSaidBefore)
+{
+    const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR A1\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS %2\n";
+    EXPECT_TRUE(receive(query.arg("G1", "How many boxes?")));
+    insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"QUERY_ITEMNO", 1}, {"QRY_RESPONSE", "Nine"}});
+    EXPECT_TRUE(receive(query.arg("G2", "How many crates?") + " M_GQRMKS\n  QUERY_ITEMNO 2\n  REMARKS Whose?\n"));
+    EXPECT_TRUE(receive(query.arg("G1", "How many boxes?"))); // received before
+    EXPECT_EQ(selectRow("M_GQRMKS", {{"QUERY_ITEMNO", 1}}).text("REMARKS"), "How many crates?");
+    EXPECT_EQ(countRows("M_GQRMKS"), 2);
+    EXPECT_EQ(selectRow("M_QRDTL", {}).text("QRY_RESPONSE"), "Nine");
+
+    const QString notice = "M_DN\n RID S1\n ICR %1\n DN_REFNO D1\n M_DNDTL\n  SERIALNO 1\n",
+                  voucher = "M_RV\n RID S1\n ICR %1\n DN_REFNO D1\n SERIAL_NO R1\n", box = "M_DNEQPT\n   CONTAINER_NO ";
+    EXPECT_TRUE(receive(notice.arg("G3") + "  " + box + "C1\n  " + box + "C2\n" + notice.arg("G4") + "  " + box + "C3\n"));
+    EXPECT_EQ(countRows("M_DNEQPT"), 1);
+    EXPECT_EQ(selectRow("M_DNEQPT", {}).text("CONTAINER_NO"), "C3");
+    const QString released = " M_RVEQPT\n  CONTAINER_NO C3\n";
+    EXPECT_TRUE(receive(voucher.arg("G5") + released + voucher.arg("G6") + released));
+    EXPECT_EQ(countRows("M_RVEQPT"), 1);
+}
+
+TEST_F(Transport, AFaultCostsItsOwnMessageOnly)
+{
+    const QString demand = "M_MD\n RID S1\n ICR %1\n DEMAND_NO %1\n DEMAND_DATE %2\n REMARKS Please send it.\n";
+    EXPECT_FALSE(receive(demand.arg("G1", "2026/05/14") + demand.arg("G2", "2026/02/31") + "NO_TABLE\n ICR G3\n"
+        + demand.arg("G4", "2026/05/14")));
+    EXPECT_EQ(countRows("M_MD", Where().in("ICR", {"G1", "G4"})), 2);
+    EXPECT_EQ(countRows("M_MD"), 2);
+    ASSERT_EQ(lines.size(), 4);
+    EXPECT_TRUE(lines[1].startsWith(folder.filePath("received.txt: M_MD G2: Line 11: "))) << lines[1].toStdString();
+    lines.clear();
+    EXPECT_FALSE(receiveFile(folder.filePath("none.txt"), report));
+    EXPECT_TRUE(lines.value(0).contains("none.txt"));
 }
 
 // What a file says of itself is not believed: it holds received messages, or nothing.

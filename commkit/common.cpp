@@ -121,6 +121,11 @@ bool isRegistrationNo(const QString &text)
     return ChkFormat(text, "99999999-X99");
 }
 
+bool isBranchNo(const QString &text)
+{
+    return text.size() == 1 && Get36(text.at(0)) >= 0;
+}
+
 bool isSwitchedOn(const QString &parameter)
 {
     return sameText(parameter, "TRUE") || parameter == "1" || parameter == "-1";

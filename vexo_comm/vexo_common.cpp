@@ -345,6 +345,8 @@ QString TVexo_common::NewUMRNo(const QString &BRNo, const QString &branchNo, int
     const qint64 number = BRNo.left(8).toLongLong(&ok);
     if (!ok || BRNo.size() < 8)
         throw texts.error("MSG_NO_BRN", BRNo);
+    if (!isBranchNo(branchNo)) // the reference would be too short
+        throw texts.error("MSG_NO_BRANCH", branchNo);
     const QString year = QString::number(QDate::currentDate().year());
     const QString reference = year.right(1) + "M" + base36(number, 6) + branchNo + base36(seq, 4);
     return reference + Modulus36(reference);
@@ -355,12 +357,13 @@ QString TVexo_common::TakeUMR(const QString &SID)
     const Row company = selectRow("CMPY_C", {{"SID", SID}});
     if (!company.exists())
         throw texts.error("MSG_NO_COMPANY", SID);
+    const auto reference = [&](int number) { return NewUMRNo(company.text("BRNO"), company.text("BRANCHNO"), number); };
+    reference(1); // refuses a company that can't have one before it takes a number
     const Where settings {{"SID", SID}};
     if (countRows("CMPY_VEXO", settings) == 0)
         insertData("CMPY_VEXO", {{"SID", company.text("SID")}});
     // By itself: a workstation that vanishes in the middle of a transaction would keep all others from theirs.
-    const int number = nextNumber("CMPY_VEXO", settings, "UMR_SEQ", lastUmrNumber);
-    return NewUMRNo(company.text("BRNO"), company.text("BRANCHNO"), number);
+    return reference(nextNumber("CMPY_VEXO", settings, "UMR_SEQ", lastUmrNumber));
 }
 
 bool TVexo_common::IsUMRUsed(const QString &UMR) const

@@ -32,6 +32,10 @@ TEST_F(ServicesTest, ReferencesAreTakenOnceAndWrap)
     EXPECT_EQ(selectRow("CMPY_VEXO", {}).toInt("UMR_SEQ"), 2);
     EXPECT_THROW(common.TakeUMR("NOBODY"), Error);
     EXPECT_THROW(common.NewUMRNo("12-45678", "1", 1), Error);
+    const QVariant next = selectRow("CMPY_VEXO", {{"SID", "Demo01"}}).value("UMR_SEQ");
+    updateData("CMPY_C", {{"BRANCHNO", QVariant()}}, {}); // the reference would have 13 characters
+    EXPECT_THROW(common.TakeUMR("DEMO01"), Error);
+    EXPECT_EQ(selectRow("CMPY_VEXO", {{"SID", "Demo01"}}).value("UMR_SEQ"), next);
 }
 
 TEST_F(ServicesTest, UserListsHoldWholeEntries)

@@ -7,8 +7,6 @@
 #include "vexo_comm/action.h"
 #include "vexo_comm/outline.h"
 
-#include <QRegularExpression>
-
 namespace {
 
 const Texts texts("vexo_NewManifest.lng");
@@ -50,10 +48,9 @@ Fields receiptFields(const Row &company, const Row &settings)
 // A reference is made of both numbers, so they have to be what they claim.
 void checkRegistration(const Row &company)
 {
-    static const QRegularExpression branch("\\A[A-Z0-9]\\z");
     if (const QString number = company.text("BRNO"); !isRegistrationNo(number))
         throw texts.error("MSG_INVAILD_BR", number);
-    if (const QString number = company.text("BRANCHNO"); !branch.match(number).hasMatch())
+    if (const QString number = company.text("BRANCHNO"); !isBranchNo(number))
         throw texts.error("MSG_INVALID_BRANCH", number);
 }
 

@@ -246,11 +246,12 @@ TEST_F(BuildTest, RowsWithNothingInThemStillTravel)
     // A text that ends a piece with a character of two units
     store("M_CNSGNT", "UMR=BARE|MASTER_ID=2|CON_ID=1|HDL_REQ=O|HDL_REQDESC=" + QString(99, 'a') + "\U00020BB7z");
     store("M_CARGO", "UMR=BARE|MASTER_ID=2|CON_ID=1|CARGO_ID=7");
-    const QByteArray built = build({"EMCM01", {"BARE"}}, 15 + 2 + 1), unchanged = "FTX+CHG++N'";
+    const QByteArray built = build({"EMCM01", {"BARE"}}, 2 * (15 + 2 + 1)), unchanged = "FTX+CHG++N'";
     EXPECT_EQ(built.mid(built.indexOf("BGM+")).split('U').first(),
         "BGM++BARE:1'DTM+137:20241105:102'NAD+CA'TDT+20'CNI+1'RFF+ZZZ:0'GID+0'" + unchanged + "CNI+2'RFF+ZZZ:0'GID+0'" + unchanged
-            + "RFF+ZZZ:1'TDT+20+++++N'GID+0'FTX+HAN+++O:" + QByteArray(70, 'A') + ":" + QByteArray(29, 'A') + "\U00020BB7'"
+            + "RFF+ZZZ:1'TDT+20+++++N'GID+0'FTX+HAN+++O:" + QByteArray(70, 'a') + ":" + QByteArray(29, 'a') + "\U00020BB7'"
             + unchanged + "GID+7+::67:6++:N'" + unchanged);
+    EXPECT_TRUE(built.startsWith("UNB+UNOY:4+DEMO001+GOVERNMENT+20241105:0907+MVE4B050000042+")); // UNOA lacks that character
 }
 
 TEST_F(BuildTest, FailuresSayWhatCouldNotBeBuilt)

@@ -26,7 +26,8 @@ struct EnvelopeData
     QString reference; // the interchange control reference: MVE4B050000042
     QDateTime declared; // the declaration moment, used for every date in the interchange
     Signer signer;
-    // Called on the way: 15 steps for the message, and one for each bill and each consignment of a manifest.
+    // Called on the way: 15 steps for the message, and one for each bill and each consignment of a manifest. A message whose
+    // usual character set lacks some of its characters is built twice.
     std::function<void()> progress = [] {};
     QString debugFolder = {}; // when set, the lines of every part and their translation stay there
 };

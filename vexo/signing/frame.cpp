@@ -38,20 +38,27 @@ Interchange buildInterchange(const MessageKey &message, const EnvelopeData &enve
     if (!type)
         throw BuildError(1, message.type, message.type);
 
-    Frame frame(*type, message, envelope);
-    const auto kept = qScopeGuard([&] { frame.keepForDebugging(); }); // above all when it fails
-    try {
-        type->write(frame);
-        return frame.finished();
-    } catch (const BuildError &) {
-        throw;
-    } catch (const std::exception &error) {
-        throw frame.failure(textOf(error));
-    }
+    const auto build = [&](Frame &frame) {
+        const auto kept = qScopeGuard([&] { frame.keepForDebugging(); }); // above all when it fails
+        try {
+            type->write(frame);
+            return frame.finished();
+        } catch (const BuildError &) {
+            throw;
+        } catch (const std::exception &error) {
+            throw frame.failure(textOf(error));
+        }
+    };
+    Frame usual(*type, message, envelope);
+    const Interchange interchange = build(usual);
+    if (usual.isDeclaredRightly())
+        return interchange;
+    Frame universal(*type, message, envelope, "UNOY");
+    return build(universal);
 }
 
-Frame::Frame(const Outgoing &type, const MessageKey &message, const EnvelopeData &envelope)
-    : message(message), envelope(envelope), m_type(type)
+Frame::Frame(const Outgoing &type, const MessageKey &message, const EnvelopeData &envelope, const QString &charSet)
+    : message(message), envelope(envelope), m_type(type), m_charSet(charSet)
 { }
 
 void Frame::progress(int steps) const
@@ -73,9 +80,11 @@ void Frame::open(const Row &header)
 
     step("ERR_GETSYNTAXLEVEL");
     const DataManager &data = *Host::instance().data;
-    const QString syntax = data.parameter("SYNTAX", messageType(m_type.code).association); // UNOA:4
+    QString syntax = data.parameter("SYNTAX", messageType(m_type.code).association); // UNOA:4
     if (syntax.size() < 6)
         stop();
+    if (!m_charSet.isEmpty())
+        syntax.replace(0, 4, m_charSet);
     m_syntax.charSet = syntax.at(3).toLatin1();
 
     step("ERR_SEGMENTUNB");
@@ -187,6 +196,12 @@ void Frame::translate(const QString &map)
 Interchange Frame::finished() const
 {
     return m_interchange;
+}
+
+bool Frame::isDeclaredRightly() const
+{
+    const QByteArray &text = m_interchange.text;
+    return m_syntax.charSet == 'Y' || std::none_of(text.begin(), text.end(), [](char c) { return c & 0x80; });
 }
 
 void Frame::keepForDebugging() const

@@ -12,7 +12,8 @@ struct Outgoing;
 class Frame
 {
 public:
-    Frame(const Outgoing &type, const MessageKey &message, const EnvelopeData &envelope);
+    // Without a character set it is the one that the system's parameters give this type of message.
+    Frame(const Outgoing &type, const MessageKey &message, const EnvelopeData &envelope, const QString &charSet = {});
 
     const MessageKey &message;
     const EnvelopeData &envelope;
@@ -29,6 +30,7 @@ public:
     void translate(int part);
 
     Interchange finished() const;
+    bool isDeclaredRightly() const; // its character set has every character that it holds
     BuildError failure(const QString &reason) const;
     void keepForDebugging() const;
 
@@ -38,6 +40,7 @@ private:
     BuildError failure(int code, const QString &user, const QString &log) const;
 
     const Outgoing &m_type;
+    const QString m_charSet;
     const char *m_step = "ERR_GETDATA";
     EdiSyntax m_syntax;
     std::map<QString, EdiMap> m_maps;

@@ -329,7 +329,10 @@ void Form::focusFirst()
     for (const QString &name : std::as_const(m_order)) {
         QWidget *field = control(name);
         const auto *edit = qobject_cast<QLineEdit *>(field);
-        const bool typed = edit ? !edit->isReadOnly() : qobject_cast<QComboBox *>(field) && field->isEnabled();
+        const auto *memo = qobject_cast<QPlainTextEdit *>(field);
+        const bool typed = edit ? !edit->isReadOnly()
+            : memo              ? !memo->isReadOnly()
+                                : qobject_cast<QComboBox *>(field) && field->isEnabled();
         if (typed && isShown(name))
             return field->setFocus();
     }

@@ -252,7 +252,8 @@ void MessageWindow::validate()
             unchanged.is("VALIDATING", true);
         const bool done = lastChange(after) == examined
             && updateData(table, Fields {{"STATUS", SetGenStatus(gsCompleted, status)}} + statusColumns(false), unchanged);
-        MessageDlgC(words(done ? "MSG_VALIDATE_COMPLETE" : "MSG_VALIDATE_CHANGED"), mtInformation);
+        const char *outcome = IsGeneralStatus(gsSent, status) ? "MSG_VALIDATE_SENT" : "MSG_VALIDATE_COMPLETE";
+        MessageDlgC(words(done ? outcome : "MSG_VALIDATE_CHANGED"), mtInformation);
     } else if (!result.cancelled) {
         showFindings(result.findings);
         validated();

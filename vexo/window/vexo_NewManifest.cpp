@@ -120,9 +120,10 @@ void TfrmNewManifest::preset(const QString &SID, const Fields &choices)
 {
     wlkpcmbSID->setCurrentIndex(wlkpcmbSID->findData(SID));
     for (const auto &[column, value] : choices)
-        if (column == "STATEMENT")
+        if (column == "STATEMENT") {
             cmbxStatement->setCurrentIndex(cmbxStatement->findData(value));
-        else if (column == "TXPRT_MODE")
+            cmbxStatement->setEnabled(false); // what the manifest answers decides it
+        } else if (column == "TXPRT_MODE")
             cmbxTxportMode->setCurrentIndex(cmbxTxportMode->findData(value));
         else if (column == "IO_BOUND" && value == "O")
             rdgrpInOut->button('O')->setChecked(true);

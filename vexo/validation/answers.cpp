@@ -86,18 +86,19 @@ constexpr Rule responseNumber[] {
     {QR, "", {}, moreThan(1), "TRANSACTION_MISS"},
 };
 
+constexpr Focus answer = at("mQryResponse");
 constexpr Rule replyNumber[] {
-    {QR, "", {queryOrDemand}, none, "2801"},
+    {QR, "", {queryOrDemand}, none, "2801", answer},
 };
 constexpr Rule reply[] {
-    {QR, "QUERY_ITEMNO", {query, filled}, notWholeFrom(1), "2901"},
-    {QR, "QUERY_ITEMNO", {of("RESPONSE_IND", isNot("Q"))}, above(0), "2902"},
-    {QR, "QUERY_ITEMNO", {}, english, "QRY_ITEM_NO"},
-    {QR, "QRY_RESPONSE", {}, longerThan(5250), "QR_LENGTH_EXCEED"},
-    {QR, "QRY_RESPONSE", {}, unicode, "QR"},
+    {QR, "QUERY_ITEMNO", {query, filled}, notWholeFrom(1), "2901", answer},
+    {QR, "QUERY_ITEMNO", {of("RESPONSE_IND", isNot("Q"))}, above(0), "2902", answer},
+    {QR, "QUERY_ITEMNO", {}, english, "QRY_ITEM_NO", answer},
+    {QR, "QRY_RESPONSE", {}, longerThan(5250), "QR_LENGTH_EXCEED", answer},
+    {QR, "QRY_RESPONSE", {}, unicode, "QR", answer},
 };
 constexpr Rule texts[] {
-    {QR, "", {queryOrDemand}, when(noReplyText), "3400"},
+    {QR, "", {queryOrDemand}, when(noReplyText), "3400", answer},
 };
 
 constexpr Rule responseBy[] {

@@ -79,6 +79,7 @@ constexpr Level replies(Check message, QString (*caption)(const Record &))
         .who = QR,
         .table = "QRDTL",
         .caption = caption,
+        .locate = [](const Record &record, TNodePosData &position) { position.FieldName = record.text("QUERY_ITEMNO"); },
         .column = "SUBMITTED",
         .only = "False",
         .where = of("RESPONSE_IND", message),

@@ -112,6 +112,11 @@ TEST_F(RepliesTest, AManifestAnswersNineQueriesOrOneDemand)
     EXPECT_TRUE(replied(b)); // answered before: nothing changes
     EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), 3);
     EXPECT_EQ(countRows("M_REF"), 2);
+    writeRecords("M_GQRMKS\n QUERY_REF_NO QB\n QUERY_ITEMNO 2\n"); // customs add an item
+    EXPECT_TRUE(replied(b));
+    EXPECT_EQ(outline().value(3), "2,2 2");
+    EXPECT_EQ(countRows("M_QRYDTL"), 4);
+    EXPECT_EQ(countRows("M_REF"), 2);
 
     const MessageAnswers answers;
     insertData("M_MD", {{"RID", "S1"}, {"ICR", "D1"}, {"DEMAND_NO", "D1"}});
@@ -195,7 +200,25 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
     EXPECT_EQ(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 1}}).text("QRY_RESPONSE"), "Cherries");
     EXPECT_EQ(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 2}}).text("QRY_RESPONSE"), "Plums");
 
+    // With the query in the archive, what was answered can still be changed or taken back.
     closeMessageWindows();
+    deleteData("M_GQUERY", {});
+    deleteData("M_GQRMKS", {});
+    window = showMessage({"EMQR01", {"Q1"}});
+    answer = window->findChild<QPlainTextEdit *>("mQryResponse");
+    EXPECT_EQ(answer->toPlainText(), "Cherries");
+    window->findChild<QListWidget *>("lstAnswered")->setCurrentRow(1);
+    EXPECT_EQ(answer->toPlainText(), "Plums");
+    answer->setPlainText(" ");
+    EXPECT_TRUE(window->page()->save());
+    EXPECT_EQ(selectRows("M_QRDTL").size(), 1);
+    EXPECT_EQ(selectRow("M_QRDTL", {}).text("QRY_RESPONSE"), "Cherries");
+    deleteData("M_QRDTL", {});
+    window->refresh();
+    EXPECT_TRUE(answer->isReadOnly()); // there is no item to answer
+
+    closeMessageWindows();
+    query("Q1", 2);
     updateData("M_QR", {{"DELETED", true}}, {});
     const MessageAnswers answers;
     openResponse({"EMQU01", {"S1", "Q1"}});
@@ -222,14 +245,36 @@ TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("RV_SERIAL"), "R1");
     EXPECT_EQ(selectRow("M_ACK_DR", {}).toInt("STATUS"), 1);
     EXPECT_EQ(openWindow("EMDR01")->findChild<QTabWidget *>("pgcntrlDNRV")->count(), 2);
+
+    // Once it was sent, another voucher wants an acknowledgement of its own. The first one doesn't want it again.
+    updateData("M_ACK_DR", {{"STATUS", 15}}, {});
+    updateData("M_RV", {{"ACKSENT", "2026/05/14 13:45"}}, {});
+    updateData("M_DN", {{"ACKSENT", "2026/05/14 13:45"}}, {});
+    insertData("M_RV", {{"RID", "S1"}, {"ICR", "3"}, {"DN_REFNO", "D1"}, {"SERIAL_NO", "R2"}});
+    const auto acknowledgedFrom = [&](const MessageKey &message) {
+        openAcknowledgement(message);
+        const Row receipt = selectRow("M_ACK_DR", {});
+        return receipt.text("RV_SERIAL") + " " + receipt.text("STATUS");
+    };
+    EXPECT_EQ(acknowledgedFrom({"EMRV01", {"S1", "2"}}), "R1 15");
+    EXPECT_EQ(acknowledgedFrom({"EMRV01", {"S1", "3"}}), "R2 1");
+    writeRecords("M_DNDTL\n DN_REFNO D1\n SERIALNO A3\n");
+    EXPECT_EQ(acknowledgedFrom(notice), "R2 1");
+    EXPECT_EQ(selectRow("M_ACK_DR", {}).text("DN_SERIALS"), "A1\nA2\nA3\n");
+
+    updateData("CMPY_C", {{"NAME", "Two Ltd"}}, {}); // mended in the profile, it counts with the next validation
+    openWindow("EMDR01")->validate();
+    EXPECT_EQ(selectRow("M_ACK_DR", {}).text("CR_NAME"), "Two Ltd");
 }
 
 TEST_F(RepliesTest, BothPagesAreSeenBeforeTheyAreAcknowledged)
 {
     insertData("M_DN", {{"RID", "S1"}, {"ICR", "1"}, {"DN_REFNO", "D1"}});
-    insertData("M_RV", {{"RID", "S1"}, {"ICR", "2"}, {"DN_REFNO", "D1"}, {"SERIAL_NO", "R1"}});
     MessageWindow *window = showMessage({"EMDN01", {"S1", "1"}});
     QAction *acknowledge = command(window, "tlbtnAckToDN");
+    EXPECT_FALSE(acknowledge->text().contains("Next"));
+    insertData("M_RV", {{"RID", "S1"}, {"ICR", "2"}, {"DN_REFNO", "D1"}, {"SERIAL_NO", "R1"}});
+    window->refresh();
     EXPECT_TRUE(acknowledge->text().contains("Next"));
     acknowledge->trigger();
     EXPECT_EQ(window->findChild<QTabWidget *>("pgcntrlDNRV")->currentIndex(), 1);

@@ -40,6 +40,18 @@ private:
 
 }
 
+void listNumbers(QListWidget &list, const DataSet &rows, const char *column, const char *caption)
+{
+    const int chosen = list.currentRow();
+    list.clear();
+    for (int row = 0; row < rows.recordCount(); ++row) {
+        const QString number = rows.text(column, row);
+        auto *line = new QListWidgetItem(*caption ? texts(caption, number) : number, &list);
+        line->setData(Qt::UserRole, number);
+    }
+    list.setCurrentRow(qMin(qMax(0, chosen), list.count() - 1));
+}
+
 MessageView::MessageView(const MessageKey &message, QWidget *parent)
     : QWidget(parent), m_spec(viewSpec(message.type)), m_key(message)
 {
@@ -110,32 +122,40 @@ void MessageView::reload()
         return;
     const ItemSpec &spec = *m_spec.items;
     m_item.open(spec.table, {{type.reference, m_message.value(type.reference)}}, spec.number);
-    const int chosen = m_list->currentRow();
-    m_list->clear();
-    for (int row = 0; row < m_item.recordCount(); ++row) {
-        const QString number = m_item.text(spec.number, row);
-        m_list->addItem(*spec.caption ? texts(spec.caption, number) : number);
-    }
-    m_list->setCurrentRow(qMin(qMax(0, chosen), m_list->count() - 1));
+    listNumbers(*m_list, m_item, spec.number, spec.caption);
 }
 
-MessagePages::MessagePages(const QList<MessageKey> &messages, QWidget *parent) : QTabWidget(parent)
+MessagePages::MessagePages(QWidget *parent) : QTabWidget(parent)
 {
     setObjectName("pgcntrlDNRV");
     setDocumentMode(true);
     setTabBarAutoHide(true);
-    for (const MessageKey &message : messages) {
-        m_views << new MessageView(message);
-        auto *scroll = new QScrollArea;
-        scroll->setWidgetResizable(true);
-        scroll->setFrameShape(QFrame::NoFrame);
-        scroll->setWidget(m_views.last());
-        addTab(scroll, aVexo_common->GetMsgName(message.type));
-    }
 }
 
-void MessagePages::reload()
+void MessagePages::addPage(int at, const MessageKey &message)
 {
-    for (MessageView *view : std::as_const(m_views))
-        view->reload();
+    m_views.insert(at, new MessageView(message));
+    connect(m_views.at(at), &MessageView::itemChosen, this, &MessagePages::itemChosen);
+    auto *scroll = new QScrollArea;
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidget(m_views.at(at));
+    insertTab(at, scroll, aVexo_common->GetMsgName(message.type));
+}
+
+void MessagePages::showMessages(const QList<MessageKey> &messages)
+{
+    for (int page = 0; page < messages.size(); ++page) {
+        const MessageKey &message = messages.at(page);
+        if (page == m_views.size() || view(page)->message().type != message.type)
+            addPage(page, message);
+        else if (view(page)->message() != message)
+            view(page)->setMessage(message);
+        view(page)->reload();
+    }
+    while (m_views.size() > messages.size()) {
+        m_views.removeLast();
+        widget(count() - 1)->deleteLater();
+        removeTab(count() - 1);
+    }
 }

@@ -33,6 +33,9 @@ struct ViewSpec
 };
 const ViewSpec &viewSpec(const QString &messageType);
 
+// Lists the rows' numbers, each of which is its line's Qt::UserRole; the line chosen stays so.
+void listNumbers(QListWidget &list, const DataSet &rows, const char *number, const char *caption);
+
 class MessageView : public QWidget
 {
     Q_OBJECT
@@ -42,7 +45,6 @@ public:
     void setMessage(const MessageKey &message); // another one of its type, with the next reload()
     void reload();
 
-    const DataSet &item() const { return m_item; } // the one chosen
     QListWidget *items() const { return m_list; } // null for messages without
 
 signals:
@@ -58,15 +60,19 @@ private:
     QListWidget *m_list = nullptr;
 };
 
-// One page for each message: a notice and its voucher, or the only one.
+// One page for each message, of different types: a notice and its voucher, or the only one.
 class MessagePages : public QTabWidget
 {
     Q_OBJECT
 public:
-    explicit MessagePages(const QList<MessageKey> &messages, QWidget *parent = nullptr);
+    explicit MessagePages(QWidget *parent = nullptr);
     MessageView *view(int page) const { return m_views.at(page); }
-    void reload();
+    void showMessages(const QList<MessageKey> &messages); // as they are now; a type that is shown keeps its page
+
+signals:
+    void itemChosen();
 
 private:
+    void addPage(int at, const MessageKey &message);
     QList<MessageView *> m_views;
 };

@@ -43,18 +43,12 @@ MessageViewer::MessageViewer(const MessageKey &message, QWidget *parent) : Messa
     static const QHash<QString, QString> names {
         {"EMQU01", "frmGovQuery"}, {"EMMD01", "frmMD"}, {"EMOA01", "frmOMA"}, {"EMDN01", "frmDNRV"}, {"EMRV01", "frmDNRV"}};
     setObjectName(names[message.type]);
-    const QList<MessageKey> pages = pagesOf(message);
-    for (const MessageKey &page : pages) // its own window would say the same
-        if (MessageWindow *other = page == message ? nullptr : openWindow(page.type))
-            other->close();
-    m_pages = new MessagePages(pages, this);
-    m_pages->setCurrentIndex(int(pages.indexOf(message)));
+    m_pages = new MessagePages(this);
     setCentralWidget(m_pages);
     addReplies();
     if (*viewSpec(message.type).siblings)
         addSteps();
     applyCaptions(this, "MessageViewer");
-    m_turnsPage = pages.size() > 1 && !isAnswered(message);
     connect(m_pages, &QTabWidget::currentChanged, this, [this] {
         m_turnsPage = false;
         updateCommands();
@@ -115,7 +109,16 @@ void MessageViewer::reload()
 {
     m_header = message().header();
     setWindowTitle(messageName(message().type, m_header));
-    m_pages->reload();
+    const int before = m_pages->count();
+    const QList<MessageKey> pages = pagesOf(message());
+    for (const MessageKey &page : pages) // its own window would say the same
+        if (MessageWindow *other = page == message() ? nullptr : openWindow(page.type))
+            other->close();
+    m_pages->showMessages(pages);
+    if (!before)
+        m_pages->setCurrentIndex(int(pages.indexOf(message())));
+    if (m_pages->count() > qMax(before, 1)) // the user is to see them all
+        m_turnsPage = !isAnswered(message());
     updateCommands();
 }
 
@@ -143,7 +146,6 @@ void MessageViewer::step(int by)
     const MessageKey target = all.value(all.indexOf(message()) + by, message());
     if (target == message())
         return updateCommands();
-    m_pages->view(0)->setMessage(target);
     showOther(target);
     logAction({words, by > 0 ? "LOG_OPEN_NEXT" : "LOG_OPEN_PREVIOUS", {header().text(messageType(target.type).reference)}}, true);
 }

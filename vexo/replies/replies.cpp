@@ -72,7 +72,7 @@ Fields voyageOf(const Question &question)
 MessageWindow *openReply(const MessageKey &reply, const QString &company, const Fields &fields)
 {
     if (IsMsgAlreadyOpen(reply.type, reply))
-        return nullptr;
+        return openWindow(reply.type)->message() == reply ? openWindow(reply.type) : nullptr;
     const MessageType &type = messageType(reply.type);
     const Lock lock = Lock::take(type.lock + reply.text());
     if (!lock)
@@ -87,17 +87,37 @@ MessageWindow *openReply(const MessageKey &reply, const QString &company, const 
 
 // ---------------------------------------------------------------- replies by a manifest
 
-// The query and its items get a place in the outline; other references stand in the section's list alone.
-void insertQuery(const MessageKey &reply, const QString &reference)
+Where itemsOf(const MessageKey &reply, const QString &query)
 {
-    const QString key = messageType(reply.type).key;
+    return reply.where().is("QUERY_REF_NO", query);
+}
+
+// The query's place in the outline. Other references stand in the section's list alone.
+NodePath placeOfQuery(const MessageKey &reply, const QString &reference)
+{
     const NodePath section {ReferenceDetails};
-    const int last = selectRows(reply.table("TREE"), outlineBranch(reply, section), "L1 DESC", "L1").first().toInt("L1");
-    const NodePath query = section.child(qMax(last, 0) + 1);
+    const Rows queries =
+        selectRows(reply.table("TREE"), outlineBranch(reply, section).is("L2", -1).compare("L1", ">", 0), "L1 DESC");
+    for (const Row row : queries)
+        if (row.text("CAPTION") == reference)
+            return NodePath::of(row);
+    const NodePath query = section.child(queries.first().toInt("L1") + 1);
     insertNode(reply, query, reference, true);
     setHasChild(reply, section, true);
+    return query;
+}
+
+// Customs may have added items since the message began to answer the query.
+void insertItems(const MessageKey &reply, const QString &reference)
+{
+    const QString key = messageType(reply.type).key;
+    const NodePath query = placeOfQuery(reply, reference);
+    const Rows there = selectRows(reply.table("QRYDTL"), itemsOf(reply, reference));
+    const RowIndex byNumber(there, {"QUERY_ITEMNO"});
     for (const Row item : selectRows("M_GQRMKS", {{"QUERY_REF_NO", reference}}, "QUERY_ITEMNO")) {
         const int number = item.toInt("QUERY_ITEMNO");
+        if (!byNumber.find({number}).isEmpty())
+            continue;
         insertData(reply.table("QRYDTL"), {{key, reply.values.first()}, {"QUERY_REF_NO", reference}, {"QUERY_ITEMNO", number}});
         insertNode(reply, query.child(number), QString::number(number), false);
     }
@@ -128,6 +148,13 @@ bool answers(const MessageKey &reply, const Question &question)
         reply.table("REF"), reply.where().is("REF_NO", question.reference).is("RESPONSE_IND", QString(question.type.indicator)));
 }
 
+bool lacksItems(const MessageKey &reply, const Question &question)
+{
+    return question.isQuery()
+        && countRows(reply.table("QRYDTL"), itemsOf(reply, question.reference))
+        < countRows("M_GQRMKS", {{"QUERY_REF_NO", question.reference}});
+}
+
 // A message answers up to nine queries, or one demand or advice.
 QString refusalToLink(const MessageKey &reply, const Question &question)
 {
@@ -142,6 +169,31 @@ QString refusalToLink(const MessageKey &reply, const Question &question)
     return references.size() < mostQueries ? QString() : texts("MSG_OVER9");
 }
 
+// What came after the acknowledgement was written is acknowledged with it, or anew.
+void takeIn(MessageWindow &window, const QString &serials, const Row &voucher, bool isNew)
+{
+    const Row receipt = window.header();
+    Fields news;
+    if (!serials.isEmpty() && receipt.text("DN_SERIALS") != serials)
+        news << qMakePair(QString("DN_SERIALS"), QVariant(serials));
+    if (voucher.exists() && voucher.text("ACKSENT").isEmpty() && receipt.text("RV_SERIAL") != voucher.text("SERIAL_NO"))
+        news << qMakePair(QString("RV_SERIAL"), voucher.value("SERIAL_NO"));
+    const bool again = isNew && IsGeneralStatus(gsSent, receipt.toInt("STATUS"));
+    if ((news.isEmpty() && !again) || !window.leavePage())
+        return;
+    Transaction transaction;
+    if (!news.isEmpty())
+        updateData("M_ACK_DR", news, window.message().where());
+    window.resetStatus(transaction);
+    transaction.commit();
+    window.reload();
+}
+
+}
+
+Row newest(const QString &table, const Where &received)
+{
+    return selectRows(table, received, "RECEIVEDDT DESC, ICR DESC").first();
 }
 
 void linkReply(const MessageKey &reply, const MessageKey &message)
@@ -150,11 +202,12 @@ void linkReply(const MessageKey &reply, const MessageKey &message)
     Transaction transaction;
     if (!countRows(reply.table("TREE"), outlineRow(reply, {ReferenceDetails})))
         insertNode(reply, {ReferenceDetails}, "Reference Details", true);
-    insertData(reply.table("REF"),
-        {{messageType(reply.type).key, reply.values.first()}, {"REF_NO", question.reference},
-            {"RESPONSE_IND", question.type.indicator}});
+    if (!answers(reply, question))
+        insertData(reply.table("REF"),
+            {{messageType(reply.type).key, reply.values.first()}, {"REF_NO", question.reference},
+                {"RESPONSE_IND", question.type.indicator}});
     if (question.isQuery())
-        insertQuery(reply, question.reference);
+        insertItems(reply, question.reference);
     resetHeader(reply, question);
     transaction.commit();
 }
@@ -171,24 +224,19 @@ void openResponse(const MessageKey &message)
 void openAcknowledgement(const MessageKey &message)
 {
     guarded([&] {
-        const Question notice(message);
-        const Where both {{"DN_REFNO", notice.reference}, {"RID", notice.company}};
-        const QString voucher = selectRows("M_RV", both, "RECEIVEDDT DESC, ICR DESC").first().text("SERIAL_NO");
+        const Question question(message);
+        const Where reference {{"DN_REFNO", question.reference}, {"RID", question.company}};
+        const Row notice = message.type == "EMDN01" ? question.header : newest("M_DN", reference),
+                  voucher = message.type == "EMRV01" ? question.header : newest("M_RV", reference);
         QString serials;
-        if (countRows("M_DN", both) > 0)
-            for (const Row detail : selectRows("M_DNDTL", {{"DN_REFNO", notice.reference}}, "SERIALNO"))
+        if (notice.exists())
+            for (const Row detail : selectRows("M_DNDTL", {{"DN_REFNO", question.reference}}, "SERIALNO"))
                 serials += detail.text("SERIALNO") + "\n";
-        const MessageKey receipt {"EMDR01", {notice.reference}};
-        MessageWindow *window = openReply(receipt, notice.company, {{"DN_SERIALS", serials}, {"RV_SERIAL", voucher}});
-        // A voucher that came since is acknowledged with it, or anew.
-        if (window && !window->isReadOnly() && !voucher.isEmpty() && window->header().text("RV_SERIAL").isEmpty()) {
-            Transaction transaction;
-            updateData("M_ACK_DR", {{"RV_SERIAL", voucher}}, receipt.where());
-            window->resetStatus(transaction);
-            transaction.commit();
-            window->close(); // opened anew it shows the voucher too
-            showMessage(receipt);
-        }
+        const MessageKey receipt {"EMDR01", {question.reference}};
+        MessageWindow *window =
+            openReply(receipt, question.company, {{"DN_SERIALS", serials}, {"RV_SERIAL", voucher.value("SERIAL_NO")}});
+        if (window && !window->isReadOnly())
+            takeIn(*window, serials, voucher, question.header.text("ACKSENT").isEmpty());
     });
 }
 
@@ -207,11 +255,10 @@ bool replyByNew(const MessageKey &message, const QString &type, QWidget *parent)
             if (dialog.exec() != QDialog::Accepted)
                 return;
             company = dialog.SID();
-            for (const auto &choice : dialog.choices())
-                if (choice.first != "STATEMENT") {
-                    fields.removeIf([&](const auto &field) { return field.first == choice.first; });
-                    fields << choice;
-                }
+            for (const auto &choice : dialog.choices()) {
+                fields.removeIf([&](const auto &field) { return field.first == choice.first; });
+                fields << choice;
+            }
         }
         const MessageKey reply = createMessage(type, company, fields);
         const LogEntry entry {texts, "LOG_REPLY_NEW", {aVexo_common->GetMsgName(type, true), reply.text(), question.reference}};
@@ -237,7 +284,7 @@ bool replyByExisting(const MessageKey &message, const MessageKey &reply)
             reason = refusalToLink(reply, question);
         if (!reason.isEmpty())
             throw Error(reason);
-        if (!answers(reply, question)) {
+        if (!answers(reply, question) || lacksItems(reply, question)) {
             const Row header = reply.header();
             if (IsGeneralStatus(gsSigned, header.toInt("STATUS"))) {
                 if (MessageDlgC(texts("MSG_ASK_VOID_SGN"), mtConfirmation, mbYesNo) != mrYes)

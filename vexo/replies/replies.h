@@ -12,6 +12,9 @@
 
 class QWidget;
 
+// Customs correct a message by another one under its reference: the one that holds.
+Row newest(const QString &table, const Where &received);
+
 void openResponse(const MessageKey &question);
 void openAcknowledgement(const MessageKey &notice);
 // True when the reply is open now.

@@ -5,15 +5,14 @@
 
 static const Texts words("vexo_replies.lng");
 
-ReplyWindow::ReplyWindow(const MessageKey &reply, const RecordSpec &page, const QList<MessageKey> &answered, QWidget *parent)
-    : FormWindow(reply, words, page, parent), m_answered(new MessagePages(answered))
+ReplyWindow::ReplyWindow(const MessageKey &reply, const RecordSpec &page, Find find, QWidget *parent)
+    : FormWindow(reply, words, page, parent), m_answered(new MessagePages), m_find(find)
 {
     auto *halves = new QSplitter;
     QWidget *editor = takeCentralWidget();
     halves->addWidget(m_answered);
     halves->addWidget(editor);
     halves->setChildrenCollapsible(false);
-    m_answered->setVisible(!answered.isEmpty());
     setCentralWidget(halves);
     const int character = fontMetrics().averageCharWidth();
     restoreSize(QSize(208, 134) * character);
@@ -22,6 +21,7 @@ ReplyWindow::ReplyWindow(const MessageKey &reply, const RecordSpec &page, const 
 
 void ReplyWindow::reload()
 {
-    m_answered->reload();
+    m_answered->showMessages(m_find(message()));
+    m_answered->setVisible(m_answered->count() > 0);
     FormWindow::reload();
 }

@@ -1,4 +1,4 @@
-// The editor of a reply in words: on its left stands what it answers.
+// The editor of a reply in words: on its left stands what it answers, as far as that is there.
 #pragma once
 
 #include "vexo/window/messagewindow.h"
@@ -8,9 +8,13 @@ class MessagePages;
 class ReplyWindow : public FormWindow
 {
 public:
-    ReplyWindow(const MessageKey &reply, const RecordSpec &page, const QList<MessageKey> &answered, QWidget *parent);
+    using Find = QList<MessageKey> (*)(const MessageKey &reply); // what it answers
+    ReplyWindow(const MessageKey &reply, const RecordSpec &page, Find find, QWidget *parent);
     void reload() override;
 
 protected:
-    MessagePages *m_answered; // without a page when the message is gone
+    MessagePages *m_answered;
+
+private:
+    const Find m_find;
 };

@@ -1,20 +1,10 @@
 // The acknowledgement of a detention notice and of the voucher that releases its cargo.
+#include "vexo/replies/replies.h"
 #include "vexo/replies/replywindow.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/page.h"
 
 namespace {
-
-// The carrier goes by what its profile says today.
-void renewCarrier(RecordPage &page, Transaction &)
-{
-    const QString SID = page.rows().text("SID");
-    const Row company = selectRow("CMPY_C", {{"SID", SID}}), settings = selectRow("CMPY_VEXO", {{"SID", SID}});
-    for (const auto &[column, value] : {std::pair("CR_ID", settings.text("CARRIER_ID")), {"CR_IDTYPE", settings.text("ID_TYPE")},
-             {"CR_BRNO", company.text("BRNO")}, {"CR_NAME", company.text("NAME")}})
-        if (page.rows().text(column) != value)
-            page.rows().setValue(column, value);
-}
 
 // clang-format off
 constexpr FieldSpec fields[] = {
@@ -37,13 +27,8 @@ constexpr FieldRule rules[] = {
     {.control = "wdbedtContactPhone", .mandatory = always},
 };
 
-constexpr RecordSpec receiptPage {.name = "AckDR",
-    .form = "frmAckDR",
-    .alert = "ALERT_ACKDR",
-    .log = "LOG_ACKDR_SAVE",
-    .fields = fields,
-    .rules = rules,
-    .saving = renewCarrier};
+constexpr RecordSpec receiptPage {
+    .name = "AckDR", .form = "frmAckDR", .alert = "ALERT_ACKDR", .log = "LOG_ACKDR_SAVE", .fields = fields, .rules = rules};
 
 // The notice, and the voucher that is acknowledged with it.
 QList<MessageKey> acknowledged(const MessageKey &receipt)
@@ -51,17 +36,33 @@ QList<MessageKey> acknowledged(const MessageKey &receipt)
     const Row header = selectRow("M_ACK_DR", receipt.where());
     const Where notice {{"RID", header.value("SID")}, {"DN_REFNO", header.value("REF_NO")}};
     QList<MessageKey> messages;
-    if (const Row row = selectRow("M_DN", notice); row.exists())
+    if (const Row row = newest("M_DN", notice); row.exists())
         messages << MessageKey::of("EMDN01", row);
     if (header.text("RV_SERIAL").isEmpty())
         return messages;
-    if (const Row row = selectRow("M_RV", Where(notice).is("SERIAL_NO", header.value("RV_SERIAL"))); row.exists())
+    if (const Row row = newest("M_RV", Where(notice).is("SERIAL_NO", header.value("RV_SERIAL"))); row.exists())
         messages << MessageKey::of("EMRV01", row);
     return messages;
 }
 
+class TfrmAckDR : public ReplyWindow
+{
+public:
+    explicit TfrmAckDR(const MessageKey &receipt, QWidget *parent) : ReplyWindow(receipt, receiptPage, acknowledged, parent) { }
+
+protected:
+    // The carrier goes by what its profile says today.
+    Fields statusColumns(bool) const override
+    {
+        const Where own {{"SID", header().value("SID")}};
+        const Row company = selectRow("CMPY_C", own), settings = selectRow("CMPY_VEXO", own);
+        return {{"CR_ID", settings.value("CARRIER_ID")}, {"CR_IDTYPE", settings.value("ID_TYPE")},
+            {"CR_BRNO", company.value("BRNO")}, {"CR_NAME", company.value("NAME")}};
+    }
+};
+
 const WindowType window("EMDR01", [](const MessageKey &message, QWidget *parent) {
-    auto window = std::make_unique<ReplyWindow>(message, receiptPage, acknowledged(message), parent);
+    auto window = std::make_unique<TfrmAckDR>(message, parent);
     window->start();
     window->page()->focusFirst();
     return window.release();

@@ -1,11 +1,16 @@
 // The response in words to a query, item by item, to a demand or to an advice.
+#include "commkit/captions.h"
 #include "platform/ui/icons.h"
 #include "vexo/replies/messageview.h"
+#include "vexo/replies/replies.h"
 #include "vexo/replies/replywindow.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/page.h"
 
+#include <QLabel>
 #include <QListWidget>
+#include <QSplitter>
+#include <QVBoxLayout>
 
 namespace {
 
@@ -19,16 +24,20 @@ public:
     void startTyping() { m_page->form().control("mQryResponse")->setFocus(); }
     void typed(); // into the answer
     void store() { m_answers.updateBatch(); }
+    void lockAnswer(); // unless there is an item to answer
     void recordSaved() override;
+    bool showFinding(const TNodePosData &position) override;
 
 private:
     void readAnswers();
     void showAnswer(); // to the item chosen
     void showStates(); // of all items
-    int item() const; // 0 where there are none
-    QListWidget *items() const { return m_answered->count() ? m_answered->view(0)->items() : nullptr; }
+    QListWidget *items() const; // null where the answer is one
+    int item() const; // the one chosen, else 0
 
     DataSet m_answers;
+    QWidget *m_gone; // in place of a query that is archived or deleted
+    QListWidget *m_stored; // the items that were answered
 };
 
 TfrmQryResponse &windowOf(RecordPage &page)
@@ -75,6 +84,7 @@ constexpr RecordSpec responsePage {.name = "QryResponse",
     .log = "SYS_SAVE_QR",
     .fields = fields,
     .rules = rules,
+    .arrange = [](RecordPage &page) { windowOf(page).lockAnswer(); },
     .typed =
         [](RecordPage &page, const QString &control) {
             if (control == "mQryResponse")
@@ -87,30 +97,46 @@ QList<MessageKey> answered(const MessageKey &response)
     const Row header = selectRow("M_QR", response.where());
     const MessageType *type = answeredType(header.text("RESPONSE_IND"));
     const Row question = type
-        ? selectRow(type->table, Where().is(type->party, header.value("SID")).is(type->reference, header.value("REF_NO")))
+        ? newest(type->table, Where().is(type->party, header.value("SID")).is(type->reference, header.value("REF_NO")))
         : Row();
     return question.exists() ? QList {MessageKey::of(type->code, question)} : QList<MessageKey>();
 }
 
 TfrmQryResponse::TfrmQryResponse(const MessageKey &response, QWidget *parent)
-    : ReplyWindow(response, responsePage, answered(response), parent)
+    : ReplyWindow(response, responsePage, answered, parent), m_gone(new QWidget), m_stored(named("lstAnswered", new QListWidget))
 {
+    auto *column = new QVBoxLayout(m_gone);
+    auto *note = new QLabel(texts("CAP_QUERY_GONE"));
+    note->setWordWrap(true);
+    column->addWidget(note);
+    column->addWidget(m_stored);
+    static_cast<QSplitter *>(centralWidget())->insertWidget(0, m_gone);
     connect(&m_page->form(), &Form::loaded, this, [this] { // also when the user drops the edits
         if (!m_page->rows().isChanged()) // else they are to be saved yet
             readAnswers();
     });
-    if (items())
-        connect(m_answered->view(0), &MessageView::itemChosen, this, [this] { showAnswer(); });
+    connect(m_answered, &MessagePages::itemChosen, this, &TfrmQryResponse::showAnswer);
+    connect(m_stored, &QListWidget::currentRowChanged, this, &TfrmQryResponse::showAnswer);
+}
+
+QListWidget *TfrmQryResponse::items() const
+{
+    if (m_answered->count())
+        return m_answered->view(0)->items();
+    return header().text("RESPONSE_IND") == "Q" ? m_stored : nullptr;
 }
 
 int TfrmQryResponse::item() const
 {
-    return items() ? m_answered->view(0)->item().toInt("QUERY_ITEMNO") : 0;
+    const QListWidgetItem *chosen = items() ? items()->currentItem() : nullptr;
+    return chosen ? chosen->data(Qt::UserRole).toInt() : 0;
 }
 
 void TfrmQryResponse::readAnswers()
 {
     m_answers.open("M_QRDTL", message().where(), "QUERY_ITEMNO");
+    m_gone->setVisible(items() == m_stored);
+    listNumbers(*m_stored, m_answers, "QUERY_ITEMNO", "CAP_ITEM");
     showStates();
     showAnswer();
 }
@@ -127,14 +153,25 @@ void TfrmQryResponse::showAnswer()
             + (there && m_answers.toBool("SUBMITTED") ? " " + texts("CAP_SUBMITTED") : QString()));
 }
 
-// An answer that was sent counts as a new one when its text changes.
+void TfrmQryResponse::lockAnswer()
+{
+    m_page->form().setLocked("mQryResponse", items() && !items()->currentItem());
+}
+
+// An answer that was sent counts as a new one when its text changes, and as none without a text.
 void TfrmQryResponse::typed()
 {
     const int number = item();
-    if (!m_answers.locate({"QUERY_ITEMNO"}, {number}))
-        m_answers.append({{"REF_NO", message().values.first()}, {"QUERY_ITEMNO", number}});
-    m_answers.setText("QRY_RESPONSE", m_page->form().text("mQryResponse"));
-    m_answers.setValue("SUBMITTED", false);
+    const QString answer = m_page->form().text("mQryResponse");
+    const bool there = m_answers.locate({"QUERY_ITEMNO"}, {number});
+    if (!isBlank(answer)) {
+        if (!there)
+            m_answers.append({{"REF_NO", message().values.first()}, {"QUERY_ITEMNO", number}});
+        m_answers.setText("QRY_RESPONSE", answer);
+        m_answers.setValue("SUBMITTED", false);
+    } else if (there) {
+        m_answers.remove();
+    }
     m_page->rows().touch();
     showStates();
 }
@@ -142,10 +179,10 @@ void TfrmQryResponse::typed()
 void TfrmQryResponse::showStates()
 {
     for (int row = 0; items() && row < items()->count(); ++row) {
-        const QVariant number = m_answered->view(0)->item().value("QUERY_ITEMNO", row);
+        const int number = items()->item(row)->data(Qt::UserRole).toInt();
         const char *state = "queried";
         for (int i = 0; i < m_answers.recordCount(); ++i)
-            if (m_answers.value("QUERY_ITEMNO", i) == number)
+            if (m_answers.toInt("QUERY_ITEMNO", i) == number)
                 state = m_answers.value("SUBMITTED", i).toBool() ? "sent" : "prepared";
         items()->item(row)->setIcon(icon(state));
     }
@@ -155,6 +192,14 @@ void TfrmQryResponse::recordSaved()
 {
     ReplyWindow::recordSaved();
     showStates();
+}
+
+bool TfrmQryResponse::showFinding(const TNodePosData &position)
+{
+    for (int row = 0; items() && row < items()->count(); ++row)
+        if (items()->item(row)->data(Qt::UserRole).toString() == position.FieldName)
+            items()->setCurrentRow(row);
+    return ReplyWindow::showFinding(position);
 }
 
 const WindowType window("EMQR01", [](const MessageKey &message, QWidget *parent) {

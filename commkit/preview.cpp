@@ -3,6 +3,7 @@
 #include "commkit/common.h"
 #include "commkit/filedialog.h"
 #include "commkit/guard.h"
+#include "commkit/progress.h"
 #include "platform/ui/icons.h"
 
 #include <QAction>
@@ -16,7 +17,6 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
-#include <QProgressDialog>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSettings>
@@ -199,13 +199,8 @@ TfrmPreview::TfrmPreview(const Report &report, QWidget *parent)
 bool TfrmPreview::write(QPagedPaintDevice &device, int first, int last)
 {
     const int pages = (last ? qMin(last, m_report.pages()) : m_report.pages()) - first + 1;
-    QProgressDialog progress(texts("CAP_WRITING"), texts("CAP_STOP"), 0, pages, this);
-    progress.setWindowModality(Qt::WindowModal);
-    progress.setMinimumDuration(500);
-    return m_report.print(device, first, last, [&](int page) {
-        progress.setValue(page - first);
-        return !progress.wasCanceled();
-    });
+    Progress progress(texts("CAP_WRITING"), pages);
+    return m_report.print(device, first, last, [&](int page) { return progress.reach(page - first); });
 }
 
 // Into memory first: a PDF writer doesn't tell that a disk is full.

@@ -1,6 +1,7 @@
 #include "vexo/window/messagewindow.h"
 #include "commkit/captions.h"
 #include "commkit/guard.h"
+#include "commkit/progress.h"
 #include "platform/ui/icons.h"
 #include "vexo/dialogs/entrydialog.h"
 #include "vexo/message/msgstate.h"
@@ -14,7 +15,6 @@
 #include <QAction>
 #include <QApplication>
 #include <QCloseEvent>
-#include <QProgressDialog>
 #include <QScopedValueRollback>
 #include <QScreen>
 #include <QSettings>
@@ -203,15 +203,8 @@ void MessageWindow::showHeader(const Row &stored)
 
 ValidationResult MessageWindow::examine()
 {
-    QProgressDialog progress(words("CAP_VALIDATING"), words("CAP_STOP"), 0, 100, this);
-    progress.setWindowModality(Qt::ApplicationModal);
-    progress.setMinimumDuration(300);
-    const auto goOn = [&](int percent) {
-        progress.setValue(qMin(percent, 99));
-        QApplication::processEvents();
-        return !progress.wasCanceled();
-    };
-    return validateMessage(m_message.type, m_message.values.first(), goOn);
+    Progress progress(words("CAP_VALIDATING"), 100);
+    return validateMessage(m_message.type, m_message.values.first(), [&](int percent) { return progress.reach(percent); });
 }
 
 void MessageWindow::validate()

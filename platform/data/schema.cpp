@@ -52,12 +52,17 @@ void createIndexes(Connection &connection, const QString &place, const Table &ta
 {
     const bool server = connection.isServer();
     for (const Column &column : table.columns) {
-        if (column.index == Column::None || (column.index == Column::Search && !place.isEmpty()))
+        if (column.index == Column::None || (!place.isEmpty() && !table.key.isEmpty()))
             continue; // an archive is searched rarely, and filled often
-        QString what = "(" + column.name + ")";
+        // Lists are sorted by it, then by the key; an index serves only the order that they ask for.
+        QStringList parts {column.name + (server && !column.key ? " NULLS FIRST" : "")};
+        for (const QString &key : table.key)
+            if (key != column.name)
+                parts << key;
+        QString what = "(" + parts.join(", ") + ")";
         if (column.index == Column::Search) // any part of a text, or on SQLite its beginning
             what = server ? "USING gin (CAST(" + column.name + " AS TEXT) gin_trgm_ops)"
-                          : what + " WHERE " + column.name + " IS NOT NULL";
+                          : "(" + column.name + ") WHERE " + column.name + " IS NOT NULL";
         connection.run("CREATE INDEX IF NOT EXISTS " + (server ? QString() : place) + table.name + "_BY_" + column.name + " ON "
             + (server ? place : QString()) + table.name + " " + what);
     }

@@ -2,11 +2,10 @@
 #include "platform/data/routines.h"
 
 #include <QMap>
-#include <QSet>
 
 namespace {
 
-constexpr int atOnce = 200; // bills or items that one statement names
+constexpr int atOnce = 1000; // bills or items that one statement names
 
 std::array<int, 3> keyOf(const Row &row)
 {
@@ -102,26 +101,35 @@ QStringList CargoDocuments::changedItems() const
 
 // The documents of changed bills are written anew: two statements for hundreds of documents, where changing each by its key
 // would take one a document.
-void CargoDocuments::save(bool amendment) const
+void CargoDocuments::save(bool amendment, const std::function<void(int percent)> &progress) const
 {
-    QSet<int> bills;
+    QMap<int, QList<QVariantList>> bills; // and the rows of each
     for (const Item &item : m_items)
         if (item.changed)
-            bills << item.key[0];
-    QList<QVariantList> rows;
+            bills[item.key[0]];
     for (const Item &item : m_items) {
-        if (!bills.contains(item.key[0]))
+        const auto bill = bills.find(item.key[0]);
+        if (bill == bills.end())
             continue;
         int next = item.next;
         for (const Document &document : item.documents)
             if (!document.number.isEmpty())
-                rows << QVariantList {
+                *bill << QVariantList {
                     m_umr, item.key[0], item.key[1], item.key[2], document.id ? document.id : next++, document.number};
     }
-    inParts(QVariantList(bills.begin(), bills.end()), [this](const QVariantList &some) {
+    QVariantList numbers;
+    for (const int bill : bills.keys())
+        numbers << bill;
+    qsizetype done = 0;
+    inParts(numbers, [&](const QVariantList &some) {
         deleteData("M_SD", Where {{"UMR", m_umr}}.in("MASTER_ID", some));
+        QList<QVariantList> rows;
+        for (const QVariant &bill : some)
+            rows += bills.value(bill.toInt());
+        insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"}, rows);
+        done += some.size();
+        progress(int(100 * done / numbers.size()));
     });
-    insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"}, rows);
 
     const QString last = QStringLiteral("(SELECT MAX(SD_ID) FROM M_SD WHERE %1)").arg(documentsOfCargo);
     Connection::instance().run("UPDATE M_CARGO SET SD_SEQ = " + last + " + 1 WHERE UMR = ? AND SD_SEQ <= " + last, {m_umr});

@@ -10,6 +10,7 @@
 #include <QList>
 #include <QString>
 #include <array>
+#include <functional>
 #include <map>
 
 // Joins the rows of M_SD to those of M_CARGO.
@@ -36,7 +37,8 @@ public:
     bool isChanged() const;
     QStringList changedItems() const; // "3;1;2"
     // Writes what has changed, in the caller's transaction. Documents keep their ids; in an amendment the cargo is marked.
-    void save(bool amendment) const;
+    void save(
+        bool amendment, const std::function<void(int percent)> &progress = [](int) {}) const;
 
 private:
     using Key = std::array<int, 3>; // bill, consignment, cargo item

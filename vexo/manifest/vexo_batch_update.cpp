@@ -3,6 +3,7 @@
 #include "commkit/captions.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/Popup.h"
+#include "commkit/progress.h"
 #include "commkit/searchbox.h"
 #include "platform/ui/binding.h"
 #include "platform/ui/icons.h"
@@ -365,11 +366,11 @@ bool TfrmBatchUpdateLic::save()
     const QStringList items = m_table->documents().changedItems();
     constexpr int named = 50; // in the log
     const QString list = items.mid(0, named).join(", ") + (items.size() > named ? ", ..." : "");
-    const bool done =
-        action({texts, "LOG_SAV_CAR_INFO", {items.size(), m_manifest.message.text(), list}}, [this](Transaction &t) {
-            m_table->documents().save(m_amendment);
-            m_manifest.resetToPrepared(t);
-        });
+    Progress progress(texts("CAP_SAVING"), 100, Progress::Unstoppable);
+    const bool done = action({texts, "LOG_SAV_CAR_INFO", {items.size(), m_manifest.message.text(), list}}, [&](Transaction &t) {
+        m_table->documents().save(m_amendment, [&](int percent) { progress.reach(percent); });
+        m_manifest.resetToPrepared(t);
+    });
     if (!done)
         return false;
     m_saved = true;

@@ -1,41 +1,56 @@
-// What the commands of every day cost over a network: how many statements each sends, and how long it takes. A statement is
-// one trip to the server and back, or two when it is new.
+// How often each click asks the database: over a network every statement is one trip to the server and back. That is exact and
+// the same on every machine; the milliseconds are for whoever tries a slow one:
 //
 //     ./test --server && export OVRA_TEST_SERVER=$(bench/slow-network.py 127.0.0.1:PORT 3)
 
 #include "bench/program.h"
 #include "commkit/CustDialogs.h"
 #include "vexo/entry/vexo_openform.h"
+#include "vexo/manifest/documents.h"
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/message/msgtrash.h"
+#include "vexo/outline/records.h"
+#include "vexo/signing/vexo_SignMsg.h"
 #include "vexo_comm/outline.h"
 
 namespace {
 
 constexpr int manifests = 100;
+bool allWithin = true;
 
-void makeManifest(int number)
+void makeManifest(const QString &umr, int bills, int items)
 {
-    const QString umr = QStringLiteral("M%1").arg(number, 3, 10, QChar('0'));
     insertData("M_CM",
         {{"UMR", umr}, {"SID", "S"}, {"STATEMENT", "1"}, {"TXPRT_MODE", "1"}, {"IO_BOUND", "I"}, {"STATUS", 3},
-            {"MASTER_SEQ", 11}});
-    QList<QVariantList> bills, consignments;
-    for (int bill = 1; bill <= 10; ++bill) {
-        bills << QVariantList {umr, bill, "BL" + QString::number(bill), 2};
+            {"MASTER_SEQ", bills + 1}});
+    QList<QVariantList> masters, consignments, cargo, documents;
+    for (int bill = 1; bill <= bills; ++bill) {
+        masters << QVariantList {umr, bill, "BL" + QString::number(bill), 2};
         consignments << QVariantList {umr, bill, 1, "H" + QString::number(bill)};
+        for (int item = 1; item <= items; ++item) {
+            cargo << QVariantList {umr, bill, 1, item, 2};
+            documents << QVariantList {umr, bill, 1, item, 1, "LIC" + QString::number(bill)};
+        }
     }
-    insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF", "CON_SEQ"}, bills);
+    insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF", "CON_SEQ"}, masters);
     insertRows("M_CNSGNT", {"UMR", "MASTER_ID", "CON_ID", "HSE_REF1"}, consignments);
+    insertRows("M_CARGO", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_SEQ"}, cargo);
+    insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"}, documents);
     BuildManifestTree(umr);
 }
 
-void measure(const char *name, double limit, const std::function<void()> &work)
+void click(const char *name, int limit, const std::function<void()> &work)
 {
     const int before = Connection::instance().statements();
     const double took = milliseconds(work, 1);
-    std::printf("%-44s %8.0f ms   %5d statements   limit %.0f ms %s\n", name, took, Connection::instance().statements() - before,
-        limit, took <= limit ? "" : "  <-- too slow");
+    const int trips = Connection::instance().statements() - before;
+    allWithin &= trips <= limit;
+    std::printf("%-40s %5d trips   limit %4d %-14s %8.0f ms\n", name, trips, limit, trips <= limit ? "" : "<-- too many", took);
+}
+
+QVariantList entries()
+{
+    return selectRows("MSG_LOG").values("UR");
 }
 
 }
@@ -44,34 +59,55 @@ int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
     const BenchProgram program;
-    messageResponder = [](const QString &message, TMsgDlgButtons buttons) {
-        std::printf("  box: %s\n", qPrintable(message));
-        return buttons.testFlag(mbYes) ? int(mrYes) : int(mrOk);
-    };
+    messageResponder = [](const QString &, TMsgDlgButtons buttons) { return buttons.testFlag(mbYes) ? int(mrYes) : int(mrOk); };
+    insertData("CMPY_C", {{"SID", "S"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
     for (int i = 0; i < manifests; ++i)
-        makeManifest(i);
+        makeManifest(QStringLiteral("M%1").arg(i, 3, 10, QChar('0')), 10, 1);
+    makeManifest("LARGE", 5000, 4);
 
     TfrmOpenVexoMsg explorer;
     explorer.show();
-    measure("list the manifests", 100, [&] { explorer.showMessages("EMCM01"); });
-    measure("list them again", 100, [&] { explorer.refresh(); });
-    TfrmCargoManifest *editor = nullptr;
-    measure("open a manifest", 300, [&] { editor = openCargoManifest("M000"); });
-    measure("go to a bill", 300, [&] { editor->moveTo({Master, 1}); });
-    measure("go to the next", 150, [&] { editor->moveTo({Master, 2}); });
-    measure("go to a consignment", 300, [&] { editor->moveTo({Master, 2, 0, 1}); });
-    measure("go to the stores", 300, [&] { editor->moveTo({StoresHeld}); });
-    measure("close it", 150, [&] { editor->close(); });
-    measure("move 100 manifests to the trash", 10000, [&] {
+    const auto listAll = [&] {
         explorer.refresh();
         explorer.SelectAllRecord();
-        explorer.deleteSelected();
+    };
+    click("list the manifests", 1, [&] { explorer.showMessages("EMCM01"); });
+    click("search an exact UMR", 1, [] {
+        findMessages(messageType("EMCM01"), {{Where().like("M_CM.UMR", likePattern("M007")), {}}, {}}, "UMR DESC", 10000);
     });
-    measure("delete them for good", 5000, [] {
-        QVariantList entries;
-        for (const Row entry : selectRows("MSG_LOG"))
-            entries << entry.value("UR");
-        PhyDel_Msg(entries);
+
+    TfrmCargoManifest *editor = nullptr;
+    click("open a small manifest", 12, [&] { editor = openCargoManifest("M000"); });
+    const auto page = [&] { return qobject_cast<RecordPage *>(editor->page()); };
+    click("save its first page", 6, [&] {
+        page()->form().enter("wRefNo", "V7");
+        page()->save();
     });
-    std::printf("left: %d\n", countRows("M_CM"));
+    editor->moveTo({Master, 1});
+    click("move to the next bill", 5, [&] { editor->moveTo({Master, 2}); });
+    editor->close();
+    updateData("M_CM", {{"STATUS", 3}}, {}); // all can be signed
+
+    listAll();
+    click("sign 101 messages, until the dialog", 101 + 10, [&] { explorer.signSelected(); }); // each is locked by itself
+    listAll();
+    click("duplicate 101 manifests", 101 * 35, [&] { explorer.duplicateSelected(); }); // with progress, and Stop
+    listAll();
+    click("move 202 manifests to the trash", 3 * 20, [&] { explorer.deleteSelected(); });
+    click("take them out again", 3 * 15, [] { RestoreMsgFromTrashBox(entries()); });
+    listAll();
+    explorer.deleteSelected();
+    click("delete them for good", 3 * 60, [] { PhyDel_Msg(entries()); });
+
+    makeManifest("DOCS", 5000, 4);
+    click("save 20,000 changed document numbers", 150, [] {
+        CargoDocuments documents("DOCS");
+        for (int bill = 1; bill <= 5000; ++bill)
+            for (int item = 1; item <= 4; ++item)
+                documents.setNumber(documents.find(bill, 1, item), 0, "NEW" + QString::number(bill));
+        Transaction transaction;
+        documents.save(true);
+        transaction.commit();
+    });
+    return allWithin ? 0 : 1;
 }

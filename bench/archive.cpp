@@ -83,7 +83,10 @@ int main(int argc, char **argv)
         3,
         [] {
             static int next = 0;
+            QList<MessageKey> some;
             for (int i = 0; i < 100; ++i)
-                DelMsgFromMsgFolder({"EMCM01", {"A" + QString::number(next++).rightJustified(6, '0')}});
+                some << MessageKey {"EMCM01", {"A" + QString::number(next++).rightJustified(6, '0')}};
+            Refusals refusals;
+            DelMsgFromMsgFolder(some, refusals);
         });
 }

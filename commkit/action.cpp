@@ -26,6 +26,7 @@ bool action(const QString &service, const LogEntry &entry, const std::function<v
         MessageDlgC(entry.failure.isEmpty() ? error.text() : entry.failure + "\n" + error.text(), entry.box);
         return false;
     }
-    logAction(service, entry, true);
+    if (!entry.key.isEmpty()) // else the work has found nothing to do
+        logAction(service, entry, true);
     return true;
 }

@@ -2,7 +2,6 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
-#include "commkit/progress.h"
 #include "host/folders.h"
 #include "platform/data/routines.h"
 #include "platform/service/commands.h"
@@ -78,27 +77,12 @@ bool mayOpen(const QList<Row> &entries)
     return entries.size() == 1 && mayChange(entries, Right::OpenOrCreate);
 }
 
-void send(const char *command, const Row &entry)
+void send(const char *command, const QList<Row> &entries)
 {
-    callService("VEXO", {command, entry.toInt("UR")});
-}
-
-bool isFiled(const Row &entry)
-{
-    return countRows("MSG_FLDR", {{"UR", entry.value("UR")}}) > 0;
-}
-
-// What another workstation has taken out meanwhile needs no word, unless it was the only one. After two failures in a row
-// the others would fare no better.
-void sendEach(const char *command, const QList<Row> &entries)
-{
-    int failures = 0;
-    Progress progress(texts("CAP_WORKING"), entries.size());
+    QVariantList arguments {command};
     for (const Row &entry : entries)
-        if (failures < 2 && progress.step() && (entries.size() == 1 || isFiled(entry))) {
-            guarded([&] { send(command, entry); });
-            failures = isFiled(entry) ? failures + 1 : 0;
-        }
+        arguments << entry.value("UR");
+    guarded([&] { callService("VEXO", arguments); });
 }
 
 // `question` names the texts for one message and for several.
@@ -108,22 +92,6 @@ bool isSure(const QString &question, const QList<Row> &entries)
         ? texts(question + "_ONE", names(entries.first().text("MSG_ID")), reference(entries.first()))
         : texts(question + "_MANY", int(entries.size()));
     return MessageDlgC(text, mtConfirmation, mbYesNo) == mrYes;
-}
-
-void deleteForGood(const QList<Row> &entries)
-{
-    if (!isSure("ASK_DELETE", entries))
-        return;
-    QVariantList command {"DELETE_TRASH_MSG"};
-    for (const Row &entry : entries)
-        command << entry.value("UR");
-    guarded([&] { callService("VEXO", command); });
-}
-
-void removeSignatures(const QList<Row> &entries)
-{
-    if (isSure("ASK_UNSIGN", entries))
-        sendEach("DEL_SIGN", entries);
 }
 
 // The module looks at rights, locks and signatures itself, as it does for its own list.
@@ -155,7 +123,10 @@ Commands trashCommands(const QList<Row> &entries)
 
 void runOutbox(Command command, const QList<Row> &entries)
 {
-    command == Command::Open ? openMessage(entries.first()) : removeSignatures(entries);
+    if (command == Command::Open)
+        openMessage(entries.first());
+    else if (isSure("ASK_UNSIGN", entries))
+        send("DEL_SIGN", entries);
 }
 
 void runTrash(Command command, const QList<Row> &entries)
@@ -163,9 +134,9 @@ void runTrash(Command command, const QList<Row> &entries)
     if (command == Command::Open)
         openMessage(entries.first());
     else if (command == Command::Undelete)
-        sendEach("UNDELETE_MSG", entries);
-    else
-        deleteForGood(entries);
+        send("UNDELETE_MSG", entries);
+    else if (isSure("ASK_DELETE", entries))
+        send("DELETE_TRASH_MSG", entries);
 }
 
 }

@@ -55,6 +55,11 @@ protected:
     ~ExplorerTest() override { aVexo_common = nullptr; }
 
     static Row manifest() { return selectRow("M_CM", {}); }
+    static bool trash(const MessageKey &message)
+    {
+        Refusals refusals;
+        return DelMsgFromMsgFolder({message}, refusals) && refusals.isEmpty();
+    }
 };
 
 TEST_F(ExplorerTest, NewManifestsTakeTheNextReferences)
@@ -191,7 +196,7 @@ TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
     refuse("INSERT", "MSG_FLDR");
     {
         const MessageAnswers answers;
-        EXPECT_FALSE(DelMsgFromMsgFolder(message));
+        EXPECT_FALSE(trash(message));
         EXPECT_EQ(answers.messages().size(), 1);
     }
     allow("MSG_FLDR");
@@ -201,7 +206,7 @@ TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
     EXPECT_TRUE(file.exists());
     EXPECT_EQ(countRows("MSG_LOG"), 1);
 
-    EXPECT_TRUE(DelMsgFromMsgFolder(message));
+    EXPECT_TRUE(trash(message));
     EXPECT_FALSE(file.exists());
     EXPECT_TRUE(original.exists());
     EXPECT_EQ(manifest().toInt("STATUS"), 3);
@@ -224,7 +229,7 @@ TEST_F(ExplorerTest, TheTrashGivesAMessageBack)
         EXPECT_EQ(answers.messages().size(), 1);
         EXPECT_TRUE(manifest().toBool("DELETED"));
     }
-    callService("VEXO", {"UNDELETE_MSG", entry.value("UR"), "EMCM01"});
+    callService("VEXO", {"UNDELETE_MSG", entry.value("UR")});
     EXPECT_FALSE(manifest().toBool("DELETED"));
     EXPECT_EQ(manifest().toInt("STATUS"), 3);
     EXPECT_EQ(countRows("MSG_LOG") + countRows("MSG_FLDR"), 0);
@@ -242,7 +247,7 @@ TEST_F(ExplorerTest, OneMessageThatStaysDoesNotKeepTheOthers)
     {
         const MessageAnswers answers;
         explorer.deleteSelected();
-        EXPECT_EQ(answers.messages().size(), 3); // the question and two failures, not five
+        EXPECT_EQ(answers.messages().size(), 2); // the question and one failure, not five
         EXPECT_EQ(countRows("M_CM", {{"DELETED", 0}}), 5);
     }
     allow("MSG_FLDR");
@@ -253,6 +258,31 @@ TEST_F(ExplorerTest, OneMessageThatStaysDoesNotKeepTheOthers)
     EXPECT_EQ(answers.messages().size(), 2) << qPrintable(answers.messages().join("|"));
     EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMCM01", {"A2"}}}));
     EXPECT_EQ(countRows("MSG_FLDR"), 4);
+    const qsizetype logged = data.entries.size();
+    explorer.deleteSelected(); // nothing happens, and the log doesn't claim otherwise
+    EXPECT_EQ(data.entries.size(), logged);
+}
+
+// What is done with many messages asks no more often than what is done with a few.
+TEST_F(ExplorerTest, AHundredMessagesCostHardlyMoreThanOne)
+{
+    QList<QVariantList> rows;
+    for (int i = 0; i < 100; ++i)
+        rows << QVariantList {QString::number(1000 + i), "S1", 7};
+    insertRows("M_CM", {"UMR", "SID", "STATUS"}, rows);
+    for (const QVariantList &row : std::as_const(rows))
+        common.InsertMsgFldr(common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", row.first().toString(), ""), "OUTBOX");
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMCM01");
+    explorer.SelectAllRecord();
+    const MessageAnswers answers;
+    const int before = db.statements();
+    explorer.deleteSelected();
+    EXPECT_EQ(countRows("M_CM", {{"DELETED", 1}, {"STATUS", 3}}), 100);
+    EXPECT_TRUE(RestoreMsgFromTrashBox(selectRows("MSG_LOG").values("UR")));
+    EXPECT_EQ(countRows("M_CM", {{"DELETED", 0}}), 100);
+    EXPECT_EQ(countRows("MSG_LOG") + countRows("MSG_FLDR"), 0);
+    EXPECT_LT(db.statements() - before, 60);
 }
 
 TEST_F(ExplorerTest, AnInterruptedRunKeepsNothingOpen)
@@ -288,7 +318,7 @@ TEST_F(ExplorerTest, OneWorkstationAtATimeTakesAMessageOut)
 {
     const MessageKey message {"EMCM01", {"A1"}};
     insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", 3}});
-    ASSERT_TRUE(DelMsgFromMsgFolder(message));
+    ASSERT_TRUE(trash(message));
     const int UR = selectRow("MSG_LOG", {}).toInt("UR");
     // Listed again while its entry is still shown here: deleting that must not take the message along.
     updateData("M_CM", {{"DELETED", false}}, {});
@@ -296,14 +326,15 @@ TEST_F(ExplorerTest, OneWorkstationAtATimeTakesAMessageOut)
     EXPECT_TRUE(manifest().exists());
     EXPECT_EQ(countRows("MSG_LOG"), 0);
     const MessageAnswers answers;
-    EXPECT_FALSE(RestoreMsgFromTrashBox(UR));
+    EXPECT_FALSE(RestoreMsgFromTrashBox({UR}));
     EXPECT_EQ(answers.messages().size(), 1);
 
     // What has been sent keeps its signature.
     updateData("M_CM", {{"STATUS", 15}, {"CR_SIGN_NAME", "X"}}, {});
     const int outbox = common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", "");
     common.InsertMsgFldr(outbox, "OUTBOX");
-    EXPECT_THROW(Delete_Outbox(outbox), Error);
+    EXPECT_FALSE(Delete_Outbox({outbox}));
+    EXPECT_EQ(answers.messages().size(), 2);
     EXPECT_EQ(manifest().text("CR_SIGN_NAME"), "X");
     EXPECT_EQ(countRows("MSG_FLDR"), 1);
 }
@@ -351,12 +382,12 @@ TEST_F(ExplorerTest, ANoticeAndItsVoucherStayTogether)
     insertData("M_RVEQPT", {{"DN_REFNO", "D1"}, {"ID", 1}});
     const auto deleted = [] { return countRows("M_DN", {{"DELETED", 1}}) * 10 + countRows("M_RV", {{"DELETED", 1}}); };
     const MessageKey notice {"EMDN01", {"R", "1"}};
-    EXPECT_TRUE(DelMsgFromMsgFolder(notice));
+    EXPECT_TRUE(trash(notice));
     EXPECT_EQ(deleted(), 12);
     EXPECT_EQ(countRows("MSG_LOG"), 1);
-    RestoreMsgFromTrashBox(selectRow("MSG_LOG", {}).toInt("UR"));
+    RestoreMsgFromTrashBox({selectRow("MSG_LOG", {}).value("UR")});
     EXPECT_EQ(deleted(), 0);
-    EXPECT_TRUE(DelMsgFromMsgFolder(notice));
+    EXPECT_TRUE(trash(notice));
     PhyDel_Msg({selectRow("MSG_LOG", {}).value("UR")});
     EXPECT_EQ(countRows("M_DN"), 0);
     EXPECT_EQ(countRows("M_RV") + countRows("M_RVEQPT"), 0);
@@ -369,7 +400,7 @@ TEST_F(ExplorerTest, DeletingForGoodLeavesNothing)
     insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}});
     common.recordTransmission({"EMCM01", {"A1"}});
     ASSERT_EQ(countRows("M_MASTER_HISTORY"), 1);
-    EXPECT_TRUE(DelMsgFromMsgFolder({"EMCM01", {"A1"}}));
+    EXPECT_TRUE(trash({"EMCM01", {"A1"}}));
     const int UR = selectRow("MSG_LOG", {}).toInt("UR");
     PhyDel_Msg({UR});
     for (const char *table : {"M_CM", "M_MASTER", "M_CM_HISTORY", "M_MASTER_HISTORY", "MSG_LOG", "MSG_FLDR"})

@@ -17,6 +17,7 @@
 #include <QFile>
 #include <QMainWindow>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QStringEncoder>
 #include <QTest>
 #include <QTimer>
@@ -318,11 +319,22 @@ TEST_F(ValidationTest, AColleaguesChangeMeanwhileCounts)
 {
     load("CM");
     const Where manifest {{"UMR", fixture->key}};
+    struct Colleague : TestDataManager
+    {
+        std::function<void()> change; // while the run writes its line in the log
+        void log(const QString &, const QString &, const QString &, bool) override
+        {
+            if (change)
+                change();
+        }
+    } colleague;
+    const QScopedValueRollback host(Host::instance().data, static_cast<DataManager *>(&colleague));
     TfrmCargoManifest editor(fixture->key.toString());
     editor.setAttribute(Qt::WA_DeleteOnClose, false);
     for (const bool changed : {true, false}) {
+        colleague.change = {};
         if (changed)
-            QTimer::singleShot(0, [&] { updateData("M_CM", {{"MODIFIEDUID", "U2"}, {"VALIDATING", true}}, manifest); });
+            colleague.change = [&] { updateData("M_CM", {{"MODIFIEDUID", "U2"}, {"VALIDATING", true}}, manifest); };
         const MessageAnswers answers {mrOk};
         editor.findChild<QAction *>("tlbtnValidate")->trigger();
         EXPECT_EQ(IsGeneralStatus(gsCompleted, selectRow("M_CM", manifest).toInt("STATUS")), !changed);

@@ -72,7 +72,7 @@ void openDirectly(const QVariantList &arguments)
     }
     if (message.header().toBool("DELETED")) {
         if (IsMsgAlreadyOpen(type.code, message) || MessageDlgC(texts("MSG_OPEN_TRASH"), mtConfirmation, mbYesNo) != mrYes
-            || !RestoreMsgFromTrashBox(command.entry))
+            || !RestoreMsgFromTrashBox({command.entry}))
             return;
     }
     openMessage(message);
@@ -86,9 +86,9 @@ void click(const QVariantList &)
 }
 
 template <auto command>
-void entry(const QVariantList &arguments)
+void entries(const QVariantList &arguments)
 {
-    command(arguments.value(1).toInt());
+    command(arguments.mid(1));
 }
 
 void newMessage(const QVariantList &arguments)
@@ -127,10 +127,10 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"NEW_EMCI01", newMessage},
     {"NEW_EMDL01", newMessage},
     {"NEW_EMMT01", newMessage},
-    // Entries of the outbox and the trash: their number in the message log, then the message type.
-    {"UNDELETE_MSG", entry<RestoreMsgFromTrashBox>},
-    {"DELETE_TRASH_MSG", [](const QVariantList &arguments) { PhyDel_Msg(arguments.mid(1)); }}, // any number of entries
-    {"DEL_SIGN", entry<Delete_Outbox>},
+    // Entries of the outbox and the trash, any number of them, as the message log numbers them.
+    {"UNDELETE_MSG", entries<RestoreMsgFromTrashBox>},
+    {"DELETE_TRASH_MSG", entries<PhyDel_Msg>},
+    {"DEL_SIGN", entries<Delete_Outbox>},
     {"DIRECT_OPEN_MSG", openDirectly}, // OpenCommand
     {"UPDATE_QUEUE", [](const QVariantList &) { UpdateImportQ(); }},
     {"IMPORT_MSG", importFile}, // ImportCommand

@@ -1,7 +1,6 @@
 #include "vexo/entry/vexo_openform.h"
 #include "commkit/captions.h"
 #include "commkit/guard.h"
-#include "commkit/locks.h"
 #include "commkit/progress.h"
 #include "platform/ui/icons.h"
 #include "vexo/entry/messagegrid.h"
@@ -122,16 +121,6 @@ TNodePosData itemFound(const Row &row)
         return consignment > 0 ? TNodePosData {Master, bill, 0, consignment} : TNodePosData {Master, bill};
     }
     return row.has("CNTNR_NO") && !row.isNull("CNTNR_NO") ? TNodePosData {Containers} : TNodePosData();
-}
-
-// Else the user has been told why not.
-bool mayPass(Act act, const MessageKey &message, const MessageState &state, Rights &rights)
-{
-    const MessageType &type = messageType(message.type);
-    const Refusal *reason = refusal(act, type, state, rights);
-    if (reason)
-        MessageDlgC(texts(reason->key, messageName(message.type, message.header())), reason->box);
-    return !reason;
 }
 
 }
@@ -466,7 +455,8 @@ bool TfrmOpenVexoMsg::confirmDelete(const QList<MessageKey> &messages) const
 {
     const int count = int(messages.size());
     QString question = texts("MSG_CONFIRM_DEL", count);
-    if (std::any_of(messages.begin(), messages.end(), [](const MessageKey &one) { return !partnersOf(one).isEmpty(); }))
+    const QList<QList<MessageKey>> groups = withPartners(messages);
+    if (std::any_of(groups.begin(), groups.end(), [](const QList<MessageKey> &group) { return group.size() > 1; }))
         question = messageType() == "EMRV01" ? texts("MSG_DEL_RV1", count) + "\n" + texts("MSG_DEL_RV2")
                                              : texts("MSG_DEL_DN1", count) + "\n" + texts("MSG_DEL_DN2");
     return MessageDlgC(question, mtConfirmation, mbYesNo) == mrYes;
@@ -477,60 +467,41 @@ void TfrmOpenVexoMsg::deleteSelected()
     const QList<MessageKey> messages = selected();
     if (messages.isEmpty() || !m_commands.testFlag(Command::Delete) || !confirmDelete(messages))
         return;
-    const MessageType &type = ::messageType(messageType());
-    std::optional<Progress> progress(std::in_place, texts("CAP_DELETING"), messages.size());
-    Rights rights;
-    QStringList refused;
-    TMsgDlgType box = mtInformation;
-    QList<MessageKey> gone; // with those before them
-    int failures = 0; // in a row: one message may be at fault, but after two the others would fare no better
-    for (const MessageKey &message : messages) {
-        if (failures == 2 || !progress->step())
-            break;
-        if (gone.contains(message))
-            continue;
-        const QString name = messageName(message.type, message.header());
-        // Another workstation that deletes the same messages is either done with this one or has yet to look at it.
-        const Lock lock = Lock::take(message.type.left(4) + "_DEL_" + message.text());
-        if (const Refusal *reason = refusal(Act::Delete, type, MessageState::now(message), rights)) {
-            refused << texts(reason->key, name);
-            box = reason->box;
-        } else if (lock) {
-            gone << partnersOf(message);
-            failures = DelMsgFromMsgFolder(message) ? 0 : failures + 1;
-        } else {
-            refused << texts("MSG_CANT_DEL", name);
-        }
-    }
-    progress.reset(); // before a box may come
+    Refusals refusals;
+    DelMsgFromMsgFolder(messages, refusals);
     refresh();
-    constexpr int readable = 10;
-    if (const int more = int(refused.size()) - readable; more > 0)
-        refused = refused.mid(0, readable) << texts("MSG_AND_MORE", more);
-    if (!refused.isEmpty())
-        MessageDlgC(refused.join('\n'), box);
+    refusals.tell();
 }
 
 void TfrmOpenVexoMsg::exportSelected()
 {
-    Rights rights;
+    Refusals refusals;
     QStringList umrs;
-    for (const MessageKey &message : selected()) // one that a colleague has deleted meanwhile keeps no other back
-        if (mayPass(Act::Export, message, MessageState::now(message), rights))
-            umrs << message.text();
+    for (const Row &header : refusals.allowed(Act::Export, selected()))
+        umrs << header.text("UMR");
+    refusals.tell();
     if (!umrs.isEmpty())
         exportManifests(umrs, window());
 }
 
 void TfrmOpenVexoMsg::duplicateSelected()
 {
+    Refusals refusals;
+    const QList<Row> manifests = refusals.allowed(Act::Duplicate, selected());
     QString last;
-    for (const Row &row : selectedRows())
-        if (const QString copy = DupManifest(row.text("SID"), row.text("UMR")); !copy.isEmpty())
+    {
+        Progress progress(texts("CAP_DUPLICATING"), manifests.size());
+        for (const Row &manifest : manifests) {
+            const QString copy = progress.step() ? DupManifest(manifest.text("SID"), manifest.text("UMR")) : QString();
+            if (copy.isEmpty()) // the others would fare no better
+                break;
             last = copy;
+        }
+    }
     refresh();
     if (!last.isEmpty())
         wdbgrdOpenFrm->select({messageType(), {last}});
+    refusals.tell();
 }
 
 void TfrmOpenVexoMsg::repairSelected()
@@ -547,10 +518,13 @@ void TfrmOpenVexoMsg::repairSelected()
 
 void TfrmOpenVexoMsg::loadSelected()
 {
-    Rights rights;
     const QList<MessageKey> messages = selected();
-    if (messages.size() == 1 && mayPass(Act::Load, messages.first(), MessageState::now(messages.first()), rights))
+    if (messages.size() != 1)
+        return;
+    Refusals refusals;
+    if (!refusals.allowed(Act::Load, messages).isEmpty())
         loadFromFile(messages.first().text(), window());
+    refusals.tell();
     refresh();
 }
 
@@ -559,14 +533,15 @@ void TfrmOpenVexoMsg::signSelected()
     const QList<MessageKey> messages = selected();
     if (messages.isEmpty())
         return;
-    Rights rights;
-    bool signedBefore = false;
-    for (const MessageKey &message : messages) {
-        const MessageState state = MessageState::now(message);
-        if (!mayPass(Act::Sign, message, state, rights))
-            return refresh();
-        signedBefore |= IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status);
+    Refusals refusals;
+    const QList<Row> headers = refusals.allowed(Act::Sign, messages);
+    if (!refusals.isEmpty()) {
+        refusals.tell();
+        return refresh();
     }
+    const bool signedBefore = std::any_of(headers.begin(), headers.end(), [](const Row &header) {
+        return IsGeneralStatus(gsSigned, header.toInt("STATUS")) && !IsGeneralStatus(gsSent, header.toInt("STATUS"));
+    });
     // The old signatures go when the new ones are there: a message that waits in the outbox stays there until then.
     if (!signedBefore || MessageDlgC(texts("MSG_DEL_SIGN"), mtConfirmation, mbYesNo) == mrYes)
         signMessages(messages, window());

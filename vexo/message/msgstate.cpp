@@ -3,6 +3,8 @@
 
 namespace {
 
+const Texts texts("vexo_openform.lng");
+
 enum class Obstacle { NoRight, Deleted, TotalLock, AnyLock, OnItsWay, NotReady, NotValid, Signed };
 
 struct Rule
@@ -41,6 +43,7 @@ constexpr Rule rules[] {
     {Act::Load,   Obstacle::OnItsWay,  {"MSG_LOAD_SIGNED",   mtError}},
     {Act::Load,   Obstacle::Signed,    {"MSG_LOAD_SIGNED",   mtError}},
 
+    {Act::Duplicate, Obstacle::Deleted, {"MSG_DELETED3",      mtError}},
     {Act::Duplicate, Obstacle::NoRight, {"MSG_NO_RIGHT_OPEN", mtError}},
 };
 
@@ -69,26 +72,41 @@ bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageSt
 
 }
 
-MessageState MessageState::of(const MessageType &type, const Row &listed)
+MessageState MessageState::of(const MessageType &type, const Row &header)
 {
-    MessageState state {.status = listed.toInt("STATUS"), .party = listed.text(type.party)};
+    MessageState state {.status = header.toInt("STATUS"), .party = header.text(type.party)};
+    state.deleted = !header.exists() || (header.has("DELETED") && header.toBool("DELETED"));
     if (type.outgoing) {
-        state.totalLock = listed.toBool("TOTALLOCK");
-        state.inUse = !listed.text("LOCK_USR").isEmpty();
+        state.totalLock = header.toBool("TOTALLOCK");
+        state.inUse = !header.text("LOCK_USR").isEmpty();
     }
     return state;
 }
 
 MessageState MessageState::now(const MessageKey &message)
 {
-    const MessageType &type = messageType(message.type);
-    Rows rows = selectRows(type.table, message.where());
+    return of(messageType(message.type), headersNow({message}).first());
+}
+
+QList<Row> headersNow(const QList<MessageKey> &messages)
+{
+    if (messages.isEmpty())
+        return {};
+    constexpr int most = 400; // SQLite refuses conditions of a thousand parts
+    if (messages.size() > most)
+        return headersNow(messages.mid(0, most)) + headersNow(messages.mid(most));
+    const MessageType &type = messageType(messages.first().type);
+    Rows rows = selectRows(type.table, MessageKey::anyOf(messages));
     if (type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, rows))
-        rows = selectRows(type.table, message.where());
-    const Row row = rows.first();
-    MessageState state = of(type, row);
-    state.deleted = !row.exists() || row.toBool("DELETED");
-    return state;
+        rows = selectRows(type.table, MessageKey::anyOf(messages));
+    QList<ColumnName> key;
+    for (const QString &column : QString(type.key).split(','))
+        key << column;
+    const RowIndex index(rows, key);
+    QList<Row> headers;
+    for (const MessageKey &message : messages)
+        headers << index.first(message.values);
+    return headers;
 }
 
 bool Rights::allow(const QString &party, Right right)
@@ -108,25 +126,56 @@ const Refusal *refusal(Act act, const MessageType &type, const MessageState &sta
     return nullptr;
 }
 
-static QString reasonAgainst(Act act, const MessageKey &message, const MessageState &state)
+QList<Row> Refusals::allowed(Act act, const QList<MessageKey> &messages)
 {
-    static const Texts texts("vexo_openform.lng");
-    const MessageType &type = messageType(message.type);
+    QList<Row> headers;
+    for (const Row &header : headersNow(messages)) {
+        const MessageType &type = messageType(messages.first().type);
+        const Refusal *reason = refusal(act, type, MessageState::of(type, header), m_rights);
+        if (!reason) {
+            headers << header;
+            continue;
+        }
+        if (const QString text = texts(reason->key, messageName(type.code, header)); !m_reasons.contains(text))
+            m_reasons << text;
+        m_box = reason->box;
+    }
+    return headers;
+}
+
+void Refusals::tell() const
+{
+    constexpr int readable = 10;
+    QStringList reasons = m_reasons.mid(0, readable);
+    if (const int more = int(m_reasons.size()) - readable; more > 0)
+        reasons << texts("MSG_AND_MORE", more);
+    if (!reasons.isEmpty())
+        MessageDlgC(reasons.join('\n'), m_box);
+}
+
+static QString reasonAgainst(Act act, const QString &type, const Row &header, const MessageState &state)
+{
     Rights rights;
-    const Refusal *reason = refusal(act, type, state, rights);
-    return reason ? texts(reason->key, messageName(message.type, message.header())) : QString();
+    const Refusal *reason = refusal(act, messageType(type), state, rights);
+    return reason ? texts(reason->key, messageName(type, header)) : QString();
 }
 
 QString refusalToOpen(const MessageKey &message)
 {
-    return reasonAgainst(Act::Open, message, MessageState::now(message));
+    const Row header = headersNow({message}).first();
+    return reasonAgainst(Act::Open, message.type, header, MessageState::of(messageType(message.type), header));
 }
 
 QString refusalToSign(const MessageKey &message)
 {
-    MessageState state = MessageState::now(message);
+    return refusalToSign(message.type, headersNow({message}).first());
+}
+
+QString refusalToSign(const QString &type, const Row &header)
+{
+    MessageState state = MessageState::of(messageType(type), header);
     state.totalLock = state.inUse = false;
-    return reasonAgainst(Act::Sign, message, state);
+    return reasonAgainst(Act::Sign, type, header, state);
 }
 
 int statusAfterChange(const MessageType &type, int status)

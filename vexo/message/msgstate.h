@@ -12,9 +12,13 @@ struct MessageState
     int status = 0;
     QString party;
 
-    static MessageState of(const MessageType &type, const Row &listed);
+    static MessageState of(const MessageType &type, const Row &header); // stored or listed
     static MessageState now(const MessageKey &message); // as it is in the database
 };
+
+// Messages of one type as they are stored now, in that order, read together; one that is gone doesn't exist. What killed
+// programs left locked is free again.
+QList<Row> headersNow(const QList<MessageKey> &messages);
 
 // The host's answers about the user's rights, asked once for each company.
 class Rights
@@ -36,10 +40,25 @@ struct Refusal
 };
 const Refusal *refusal(Act act, const MessageType &type, const MessageState &state, Rights &rights);
 
+// With which of many messages something may be done, and one box that says why not with the others.
+class Refusals
+{
+public:
+    QList<Row> allowed(Act act, const QList<MessageKey> &messages); // their headers, as they are stored now
+    bool isEmpty() const { return m_reasons.isEmpty(); }
+    void tell() const;
+
+private:
+    Rights m_rights;
+    QStringList m_reasons;
+    TMsgDlgType m_box = mtInformation;
+};
+
 // Why a message can't be opened; empty when it can.
 QString refusalToOpen(const MessageKey &message);
 // Why a message can't be signed, its locks aside; empty when it can.
 QString refusalToSign(const MessageKey &message);
+QString refusalToSign(const QString &type, const Row &header);
 
 // A change takes back the validation and whatever the customs service said of the last transmission. Of messages that are
 // sent but once it stays known that they were.

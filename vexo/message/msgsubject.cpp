@@ -176,17 +176,31 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
     return {subject, details.join('\n')};
 }
 
+QList<QList<MessageKey>> withPartners(const QList<MessageKey> &messages)
+{
+    const MessageType &type = messageType(messages.first().type);
+    if (!*type.partner) {
+        QList<QList<MessageKey>> alone;
+        for (const MessageKey &message : messages)
+            alone << QList<MessageKey> {message};
+        return alone;
+    }
+    QList<Where> references;
+    for (const Row header : selectRows(type.table, MessageKey::anyOf(messages)))
+        references << Where {{"RID", header.value("RID")}, {"DN_REFNO", header.value("DN_REFNO")}};
+    QMap<QString, QList<MessageKey>> groups;
+    for (const char *one : {"EMDN01", "EMRV01"})
+        for (const Row row : references.isEmpty()
+                ? Rows()
+                : selectRows(messageType(one).table, Where().anyOf(references), "RECEIVEDDT DESC, ICR DESC")) {
+            QList<MessageKey> &group = groups[foldKey(row.text("RID") + ";" + row.text("DN_REFNO"))];
+            const MessageKey message = MessageKey::of(one, row);
+            group.insert(messages.contains(message) ? 0 : group.size(), message);
+        }
+    return groups.values();
+}
+
 QList<MessageKey> partnersOf(const MessageKey &message)
 {
-    QList<MessageKey> partners;
-    const MessageType &type = messageType(message.type);
-    if (!*type.partner)
-        return partners;
-    const Row header = message.header();
-    for (const char *one : {"EMDN01", "EMRV01"})
-        for (const Row row : selectRows(messageType(one).table,
-                 {{"RID", header.value("RID")}, {"DN_REFNO", header.value("DN_REFNO")}}, "RECEIVEDDT DESC, ICR DESC"))
-            partners << MessageKey::of(one, row);
-    partners.removeAll(message);
-    return partners;
+    return withPartners({message}).value(0).mid(1);
 }

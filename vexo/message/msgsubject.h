@@ -16,6 +16,7 @@ struct MessageSubject
 };
 MessageSubject subjectOf(const QString &messageType, const Row &header);
 
-// The detention notice and the release vouchers of one reference, without the message itself, the newest voucher first. They
-// are deleted and restored together.
+// Messages of one type, each with its partners: a detention notice and the release vouchers of one reference are deleted and
+// restored together. A group begins with one of the messages, then come the notice and the newest voucher.
+QList<QList<MessageKey>> withPartners(const QList<MessageKey> &messages);
 QList<MessageKey> partnersOf(const MessageKey &message);

@@ -1,4 +1,5 @@
 #include "vexo/message/msgtrash.h"
+#include "commkit/guard.h"
 #include "commkit/progress.h"
 #include "platform/data/messagerows.h"
 #include "vexo/message/msgsubject.h"
@@ -10,185 +11,253 @@ namespace {
 
 const Texts texts("vexo_openform.lng");
 
-// Takes an entry of the message log out, with its folder. Of two workstations only one has it.
-void takeEntry(int UR)
+using Messages = QMap<QString, QList<MessageKey>>; // by type
+
+// Entries of the message log by their folder: "OUTBOX", or the message's type for the trash. They are always locked before
+// messages are: of two users who do opposite things with one message, the second waits and then finds it gone. If each held
+// what the other needs, the database would stop one of them.
+Rows lockEntries(const Where &filed)
 {
-    deleteData("MSG_FLDR", {{"UR", UR}});
-    if (deleteData("MSG_LOG", {{"UR", UR}}) != 1)
-        throw texts.error("MSG_ENTRY_GONE");
+    const Rows folders = lockRows("MSG_FLDR", filed, "UR");
+    return folders.isEmpty() ? Rows() : selectRows("MSG_LOG", Where().in("UR", folders.values("UR")));
 }
 
-// Entries filed under that folder code; the trash goes by the message's type.
-Where in(const QString &folder)
+Rows lockEntries(const QList<MessageKey> &messages, const QString &folder)
 {
-    return Where().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = ?)", {folder});
+    QList<Where> logged;
+    for (const MessageKey &message : messages)
+        logged << message.inLog();
+    const Where which = Where().anyOf(logged);
+    return lockEntries(Where {{"FLDR_CODE", folder}}.raw("UR IN (SELECT UR FROM MSG_LOG" + which.clause() + ")", which.values()));
 }
 
-Rows entriesOf(const MessageKey &message, const QString &folder)
+void removeEntries(const Rows &entries)
 {
-    return selectRows("MSG_LOG", message.inLog().all(in(folder)));
+    if (entries.isEmpty())
+        return;
+    const Where which = Where().in("UR", entries.values("UR"));
+    deleteData("MSG_FLDR", which);
+    deleteData("MSG_LOG", which);
 }
 
-Row entry(int UR)
+// The messages behind these entries, with those that share them.
+Messages messagesOf(const Rows &entries)
 {
-    const Row row = selectRow("MSG_LOG", {{"UR", UR}});
-    if (!row.exists())
-        throw texts.error("MSG_ENTRY_GONE");
-    return row;
+    Messages filed, all;
+    for (const Row entry : entries)
+        filed[entry.text("MSG_ID")] << MessageKey::ofLog(entry);
+    for (const QList<MessageKey> &some : std::as_const(filed))
+        for (const QList<MessageKey> &together : withPartners(some))
+            for (const MessageKey &message : together)
+                all[message.type] << message;
+    return all;
 }
 
-// The entry goes with the transaction; the signed file goes when that has succeeded.
-void withdraw(Transaction &transaction, const Row &entry, const QString &name)
+// The entries go with the transaction; the signed files go when that has succeeded.
+void withdraw(Transaction &transaction, const Rows &entries, const QString &names)
 {
-    takeEntry(entry.toInt("UR"));
-    // Each workstation has its own way to the data folder, and a copy of the folder has its own files.
-    const QString stored = QFileInfo(entry.text("FILENAME")).fileName(), file = stored.isEmpty() ? stored : WorkPath + stored;
-    transaction.afterCommit([name, file] {
-        logAction({texts, "SYS_DEL_SIGNATURE", {file, name}}, file.isEmpty() || QFile::remove(file));
-        logAction({texts, "SYS_DEL_OUTBOX1", {name}}, true);
+    if (entries.isEmpty())
+        return;
+    removeEntries(entries);
+    QStringList files;
+    for (const Row entry : entries) // each workstation has its own way to the data folder, and a copy of it has its own files
+        if (const QString stored = QFileInfo(entry.text("FILENAME")).fileName(); !stored.isEmpty())
+            files << WorkPath + stored;
+    transaction.afterCommit([files, names] {
+        QStringList left = files;
+        left.removeIf([](const QString &file) { return QFile::remove(file); });
+        logAction({texts, "SYS_DEL_SIGNATURE", {files.join(", "), names}}, left.isEmpty(), left.join(", "));
+        logAction({texts, "SYS_DEL_OUTBOX1", {names}}, true);
     });
 }
 
-void unsign(Transaction &transaction, const MessageKey &message, const Row &entry)
+// Takes signatures back, and what the outbox has of these messages.
+void unsign(Transaction &transaction, const Messages &messages, const Rows &entries)
 {
-    const MessageType &type = messageType(message.type);
-    const Row row = message.header();
-    const int status = row.toInt("STATUS");
-    if (type.sentIsFinal && (IsGeneralStatus(gsSent, status) || IsGeneralStatus(gsMVProcessing, status)))
-        throw texts.error("MSG_SENT_MEANWHILE", messageName(message.type, row));
-    Fields fields {{"STATUS", ResetGenStatus(gsSigned, status)}, {"CR_SIGN_NAME", QVariant()}};
-    if (message.type == "EMCM01")
-        fields << qMakePair(QString("DECLARE_DATE"), QVariant());
-    // Whoever sends or changes a message changes its status.
-    if (updateData(type.table, fields, message.where().is("STATUS", status)) != 1 && row.exists())
-        throw texts.error("MSG_ENTRY_GONE");
-    if (entry.exists())
-        withdraw(transaction, entry, messageName(message.type, row, true));
-}
-
-void fileInTrash(const MessageKey &message, const Row &row, bool withPartner)
-{
-    const MessageType &type = messageType(message.type);
-    const QString party = row.text(type.party), customs = "GOVERNMENT";
-    const auto column = [&](const char *name) { return *name ? row.text(name) : QString(); };
-    const MessageSubject subject = subjectOf(message.type, row);
-    const int UR = aVexo_common->InsertMsgLog(type.outgoing ? party : customs, type.outgoing ? customs : party, message.type,
-        column(type.logUxr), column(type.logReference),
-        {{"ICR", type.outgoing ? QString() : row.text("ICR")}, {"MSN", type.outgoing ? row.toInt("SEQUENCE") : 0},
-            {"SUBJECT", withPartner ? texts("CAP_DN_RV") : subject.subject}, {"DETAILS", subject.details}});
-    aVexo_common->InsertMsgFldr(UR, message.type, {{"DEL_USERNAME", aVexo_common->GetUsrID()}, {"DEL_DATETIME", CurrentDT()}});
-}
-
-// The message and the notice or vouchers that share its entry.
-QList<MessageKey> together(const MessageKey &message)
-{
-    return QList<MessageKey> {message} + partnersOf(message);
-}
-
-// Deletes the messages behind these entries of the trash. One transaction for all: a hundred cost little more than one.
-bool deleteForGood(const Rows &entries)
-{
-    QVariantList URs;
-    QMap<QString, QList<MessageKey>> messages; // by type
-    for (const Row entry : entries) {
-        URs << entry.value("UR");
-        for (const MessageKey &message : together(MessageKey::ofLog(entry)))
-            messages[message.type] << message;
-    }
     QStringList names;
-    for (const auto &[type, keys] : messages.asKeyValueRange())
+    for (const auto &[code, keys] : messages.asKeyValueRange()) {
+        const MessageType &type = messageType(code);
+        QMap<int, QList<MessageKey>> alike; // by status
+        for (const Row header : lockRows(type.table, MessageKey::anyOf(keys))) {
+            const int status = header.toInt("STATUS");
+            if (type.sentIsFinal && (IsGeneralStatus(gsSent, status) || IsGeneralStatus(gsMVProcessing, status)))
+                throw texts.error("MSG_SENT_MEANWHILE", messageName(code, header));
+            alike[status] << MessageKey::of(code, header);
+            names << messageName(code, header, true);
+        }
+        for (const auto &[status, some] : alike.asKeyValueRange()) {
+            Fields fields {{"STATUS", ResetGenStatus(gsSigned, status)}, {"CR_SIGN_NAME", QVariant()}};
+            if (code == "EMCM01")
+                fields << qMakePair(QString("DECLARE_DATE"), QVariant());
+            updateData(type.table, fields, MessageKey::anyOf(some));
+        }
+    }
+    withdraw(transaction, entries, names.join(", "));
+}
+
+// What the trash shows of a message, or of a notice and its vouchers.
+QVariantList entryOf(const MessageType &type, const Row &header, bool withPartners)
+{
+    const QString party = header.text(type.party), customs = "GOVERNMENT";
+    const auto column = [&](const char *name) { return *name ? header.text(name) : QString(); };
+    const MessageSubject subject = subjectOf(type.code, header);
+    return {type.outgoing ? party : customs, type.outgoing ? customs : party, "VEXO", type.code, column(type.logUxr),
+        column(type.logReference), type.outgoing ? QString() : header.text("ICR"), type.outgoing ? header.toInt("SEQUENCE") : 0,
+        withPartners ? texts("CAP_DN_RV") : subject.subject, subject.details};
+}
+
+void fileInTrash(const MessageType &type, const QList<QVariantList> &entries)
+{
+    QVariantList values;
+    for (const QVariantList &entry : entries)
+        for (const QVariant &value : entry)
+            values << (value.toString().isEmpty() ? QVariant() : value);
+    const QStringList rows(entries.size(), "(?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
+    QList<QVariantList> folders;
+    for (const Row entry : Connection::instance().read(
+             "INSERT INTO MSG_LOG (SID, RID, SRVC_ID, MSG_ID, UXR, REF_NO, ICR, MSN, SUBJECT, DETAILS) VALUES " + rows.join(", ")
+                 + " RETURNING UR",
+             values))
+        folders << QVariantList {entry.value("UR"), type.code, aVexo_common->GetUsrID(), CurrentDT()};
+    insertRows("MSG_FLDR", {"UR", "FLDR_CODE", "DEL_USERNAME", "DEL_DATETIME"}, folders);
+}
+
+bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals)
+{
+    const MessageType &type = messageType(messages.first().type);
+    LogEntry log {texts, "SYS_DEL", {QString()}, "OPERATION", mtError, texts("MSG_NOT_TRASHED")};
+    return action(log, [&](Transaction &transaction) {
+        lockEntries(messages, "OUTBOX");
+        lockRows(type.table, MessageKey::anyOf(messages), type.key);
+        const QList<Row> headers = refusals.allowed(Act::Delete, messages);
+        if (headers.isEmpty())
+            return log.key.clear();
+        QList<MessageKey> ready;
+        QStringList names;
+        for (const Row &header : headers) {
+            ready << MessageKey::of(type.code, header);
+            names << messageName(type.code, header, true);
+        }
+        log.arguments = {names.join(", ")};
+        const Rows signedOnes = lockEntries(ready, "OUTBOX");
+        unsign(transaction, messagesOf(signedOnes), signedOnes);
+
+        Messages all;
+        QList<QVariantList> entries;
+        for (const QList<MessageKey> &together : withPartners(ready)) {
+            entries << entryOf(type, headers.at(ready.indexOf(together.first())), together.size() > 1);
+            for (const MessageKey &message : together)
+                all[message.type] << message;
+            if (together.size() > 1)
+                log.key = "SYS_DEL_DN_RV1";
+        }
+        for (const auto &[code, keys] : all.asKeyValueRange())
+            updateData(messageType(code).table, {{"DELETED", true}}, MessageKey::anyOf(keys));
+        fileInTrash(type, entries);
+    });
+}
+
+// Takes entries out of the trash, with any other of the same messages.
+Messages takeOut(const QVariantList &URs, LogEntry &log)
+{
+    const Rows entries = lockEntries(Where().in("UR", URs));
+    if (entries.isEmpty())
+        throw texts.error("MSG_ENTRY_GONE");
+    removeEntries(entries);
+    const Messages messages = messagesOf(entries);
+    QStringList names;
+    for (const auto &[type, keys] : messages.asKeyValueRange()) {
+        removeEntries(lockEntries(keys, type));
         for (const Row header : selectRows(messageType(type).table, MessageKey::anyOf(keys)))
             names << messageName(type, header, true);
-    const LogEntry log {texts, "SYS_DEL_TRASH", {names.join(", ")}, "OPERATION", mtError, texts("MSG_NOTHING_CHANGED")};
+    }
+    log.arguments = {names.join(", ")};
+    return messages;
+}
+
+bool restore(const QVariantList &URs)
+{
+    LogEntry log {texts, "SYS_UNDEL", {QString()}, "OPERATION", mtWarning, texts("MSG_NOTHING_CHANGED")};
     return action(log, [&](Transaction &) {
-        for (const auto &[type, keys] : messages.asKeyValueRange()) {
-            // What lies in its list again, or still, stays there.
-            deleteMessages({messageType(type).table, MessageKey::anyOf(keys).is("DELETED", 1)});
-            QList<Where> logged;
-            for (const MessageKey &key : keys)
-                logged << key.inLog();
-            for (const Row filed : selectRows("MSG_LOG", Where().anyOf(logged).all(in(type))))
-                URs << filed.value("UR");
-        }
-        deleteData("MSG_FLDR", Where().in("UR", URs));
-        if (deleteData("MSG_LOG", Where().in("UR", URs)) == 0)
+        int restored = 0;
+        for (const auto &[type, keys] : takeOut(URs, log).asKeyValueRange())
+            restored += updateData(messageType(type).table, {{"DELETED", false}}, MessageKey::anyOf(keys));
+        if (!restored)
             throw texts.error("MSG_ENTRY_GONE");
     });
 }
 
-}
-
-bool DelMsgFromMsgFolder(const MessageKey &message)
+bool deleteForGood(const QVariantList &URs)
 {
-    const Row row = message.header();
-    const QList<MessageKey> messages = together(message);
-    const QString name = messageName(message.type, row, true);
-    const LogEntry log {texts, messages.size() > 1 ? "SYS_DEL_DN_RV1" : "SYS_DEL", {name}, "OPERATION", mtError,
-        texts("MSG_NOT_TRASHED", messageName(message.type, row))};
-    return action(log, [&](Transaction &transaction) {
-        if (const Row signedEntry = entriesOf(message, "OUTBOX").first(); signedEntry.exists())
-            unsign(transaction, message, signedEntry);
-        fileInTrash(message, row, messages.size() > 1);
-        // Somebody may have opened it since the user's list was read.
-        Where untouched = message.where().is("DELETED", 0);
-        if (messageType(message.type).outgoing)
-            untouched.is("TOTALLOCK", 0).is("LOCK_USR", "");
-        if (updateData(messageType(message.type).table, {{"DELETED", true}}, untouched) != 1)
-            throw texts.error("MSG_CANT_DEL", messageName(message.type, row));
-        for (const MessageKey &partner : messages.mid(1))
-            updateData(messageType(partner.type).table, {{"DELETED", true}}, partner.where());
+    LogEntry log {texts, "SYS_DEL_TRASH", {QString()}, "OPERATION", mtError, texts("MSG_NOTHING_CHANGED")};
+    return action(log, [&](Transaction &) {
+        for (const auto &[type, keys] : takeOut(URs, log).asKeyValueRange()) // what lies in its list again stays there
+            deleteMessages({messageType(type).table, MessageKey::anyOf(keys).is("DELETED", 1)});
     });
 }
 
-bool RestoreMsgFromTrashBox(int UR)
+bool removeSignatures(const QVariantList &URs)
 {
-    const Row row = selectRow("MSG_LOG", {{"UR", UR}});
-    const MessageKey message = row.exists() ? MessageKey::ofLog(row) : MessageKey();
-    const QString name = row.exists() ? messageName(message.type, message.header(), true) : QString();
-    return action({texts, "SYS_UNDEL", {name}, "OPERATION", mtWarning, texts("MSG_NOTHING_CHANGED")}, [&](Transaction &) {
-        takeEntry(UR);
-        for (const MessageKey &one : together(message)) {
-            if (updateData(messageType(one.type).table, {{"DELETED", false}}, one.where()) == 0)
-                throw texts.error("MSG_ENTRY_GONE");
-            takeOutOfTrash(one);
-        }
+    return guarded([&] {
+        Transaction transaction;
+        const Rows entries = lockEntries(Where {{"FLDR_CODE", "OUTBOX"}}.in("UR", URs));
+        if (entries.isEmpty())
+            throw texts.error("MSG_ENTRY_GONE");
+        unsign(transaction, messagesOf(entries), entries);
+        transaction.commit();
     });
 }
 
-void PhyDel_Msg(const QVariantList &URs)
+// One transaction for many costs little more than for one. The last answer says whether all went well.
+template <typename Item, typename Change>
+bool byTheHundred(const char *caption, const QList<Item> &items, int atOnce, Change change)
 {
-    constexpr int atOnce = 100;
-    Progress progress(texts("CAP_DELETING_TRASH"), URs.size());
-    for (qsizetype from = 0; from < URs.size() && progress.step(atOnce); from += atOnce)
-        if (!deleteForGood(selectRows("MSG_LOG", Where().in("UR", URs.mid(from, atOnce)))))
-            return;
+    Progress progress(texts(caption), items.size());
+    bool done = true;
+    for (qsizetype from = 0; done && from < items.size() && progress.step(atOnce); from += atOnce)
+        done = change(items.mid(from, atOnce));
+    return done;
 }
 
-void Delete_Outbox(int UR)
+}
+
+bool DelMsgFromMsgFolder(const QList<MessageKey> &messages, Refusals &refusals)
 {
-    const Row row = entry(UR);
-    if (!messageType(row.text("MSG_ID")).outgoing)
-        return;
-    Transaction transaction;
-    unsign(transaction, MessageKey::ofLog(row), row);
-    transaction.commit();
+    // A notice goes with its vouchers: in a later part they would have gone already.
+    const int atOnce = *messageType(messages.first().type).partner ? 400 : 100;
+    return byTheHundred(
+        "CAP_DELETING", messages, atOnce, [&](const QList<MessageKey> &some) { return moveToTrash(some, refusals); });
+}
+
+bool RestoreMsgFromTrashBox(const QVariantList &URs)
+{
+    return byTheHundred("CAP_RESTORING", URs, 100, restore);
+}
+
+bool PhyDel_Msg(const QVariantList &URs)
+{
+    return byTheHundred("CAP_DELETING_TRASH", URs, 100, deleteForGood);
+}
+
+bool Delete_Outbox(const QVariantList &URs)
+{
+    return byTheHundred("CAP_UNSIGNING", URs, 100, removeSignatures);
 }
 
 void removeSignature(const MessageKey &message)
 {
     Transaction transaction;
-    unsign(transaction, message, entriesOf(message, "OUTBOX").first());
+    unsign(transaction, {{message.type, {message}}}, lockEntries({message}, "OUTBOX"));
     transaction.commit();
 }
 
 void withdrawFromOutbox(Transaction &transaction, const MessageKey &message)
 {
-    for (const Row filed : entriesOf(message, "OUTBOX"))
-        withdraw(transaction, filed, messageName(message.type, message.header(), true));
+    if (const Rows entries = lockEntries({message}, "OUTBOX"); !entries.isEmpty())
+        withdraw(transaction, entries, messageName(message.type, message.header(), true));
 }
 
 void takeOutOfTrash(const MessageKey &message)
 {
-    for (const Row filed : entriesOf(message, message.type))
-        takeEntry(filed.toInt("UR"));
+    removeEntries(lockEntries({message}, message.type));
 }

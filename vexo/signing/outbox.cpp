@@ -28,11 +28,11 @@ void fileInOutbox(const SignedMessage &filed)
         changes << qMakePair(QStringLiteral("DECLARE_DATE"), QVariant(filed.declared));
 
     Transaction transaction;
+    if (IsGeneralStatus(gsSigned, filed.status) && !IsGeneralStatus(gsSent, filed.status))
+        withdrawFromOutbox(transaction, filed.message);
     // Whoever changes or sends a message changes its status.
     if (updateData(table, changes, filed.message.where().is("STATUS", filed.status)) != 1)
         throw texts.error("MSG_CHANGED");
-    if (IsGeneralStatus(gsSigned, filed.status) && !IsGeneralStatus(gsSent, filed.status))
-        withdrawFromOutbox(transaction, filed.message);
     const Row header = filed.message.header();
 
     const OutboxTexts line = type.outboxTexts(filed.message, header);

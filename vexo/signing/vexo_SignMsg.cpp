@@ -1,6 +1,7 @@
 #include "vexo/signing/vexo_SignMsg.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
+#include "commkit/progress.h"
 #include "commkit/secrets.h"
 #include "vexo/message/changes.h"
 #include "vexo/message/msgstate.h"
@@ -15,6 +16,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QScopedValueRollback>
+#include <map>
 
 namespace {
 
@@ -33,7 +35,6 @@ struct Entry
 {
     MessageKey message;
     Row header;
-    std::unique_ptr<MessageLock> lock;
     SignResult *result;
     int steps = stepsOfMessage; // of the progress
 
@@ -41,19 +42,40 @@ struct Entry
     QString subject(const QString &language) const { return messageSubject(message, header, language); }
 };
 
-// The message for this run alone, as it is now: it may have changed since it was chosen. Nothing when it can't be signed.
-std::optional<Entry> take(SignResult &result)
+// What this run has locked for itself, by the messages' keys.
+using Locks = std::map<QString, MessageLock>;
+
+Locks lock(const QList<SignResult> &results)
 {
-    if (!aVexo_common->TakeTotalLock(result.message)) {
-        const Row locked = result.message.header();
-        result.reason = locked.exists() ? lockedText(result.message, locked) : texts("MSG_GONE");
-        return {};
+    Locks locks;
+    Progress progress(texts("SIGN_LOCKING"), results.size(), Progress::Unstoppable);
+    for (const SignResult &result : results) {
+        progress.step();
+        if (aVexo_common->TakeTotalLock(result.message))
+            locks.try_emplace(result.message.text(), result.message);
     }
-    auto lock = std::make_unique<MessageLock>(result.message);
-    result.reason = refusalToSign(result.message);
-    if (!result.reason.isEmpty())
-        return {};
-    return Entry {result.message, result.message.header(), std::move(lock), &result};
+    return locks;
+}
+
+// Those that are locked and can be signed, as they are now: a message may have changed since it was chosen. The others learn
+// why not.
+QList<Entry> entriesOf(QList<SignResult> &results, const Locks &locks)
+{
+    QList<MessageKey> messages;
+    for (const SignResult &result : std::as_const(results))
+        messages << result.message;
+    const QList<Row> headers = headersNow(messages);
+    QList<Entry> entries;
+    for (qsizetype i = 0; i < results.size(); ++i) {
+        SignResult &result = results[i];
+        const Row &header = headers.at(i);
+        result.reason = !header.exists()             ? texts("MSG_GONE")
+            : !locks.contains(result.message.text()) ? lockedText(result.message, header)
+                                                     : refusalToSign(result.message.type, header);
+        if (result.reason.isEmpty())
+            entries << Entry {result.message, header, &result};
+    }
+    return entries;
 }
 
 template <typename... A>
@@ -199,25 +221,29 @@ std::optional<BuildError> trySignMessage(const Entry &entry, const SigningKey &k
 
 // ---------------------------------------------------------------- a run with its user
 
-// Takes the messages that are free, and tells the user of each other one.
-std::vector<Entry> collect(QList<SignResult> &results)
+// How long each message takes, beside the others.
+void countSteps(QList<Entry> &entries)
 {
-    std::vector<Entry> entries;
-    for (SignResult &result : results)
-        if (auto entry = take(result)) {
-            for (const char *counted : signingType(result.message.type).counted)
-                if (counted)
-                    entry->steps += countRows(counted, result.message.where());
-            entries.push_back(std::move(*entry));
-        } else {
-            MessageDlgC(result.reason, mtInformation);
-        }
-    return entries;
+    const MessageType &type = messageType(entries.first().message.type);
+    QVariantList keys;
+    for (const Entry &entry : std::as_const(entries))
+        keys << entry.message.values.first();
+    for (const char *table : signingType(type.code).counted) {
+        if (!table)
+            continue;
+        const Where which = Where().in(type.key, keys);
+        const Rows counts = Connection::instance().read(
+            QStringLiteral("SELECT %1, COUNT(*) AS N FROM %2%3 GROUP BY %1").arg(type.key, table, which.clause()), which.values(),
+            {table});
+        const RowIndex index(counts, {type.key});
+        for (Entry &entry : entries)
+            entry.steps += index.first(entry.message.values).toInt("N");
+    }
 }
 
 // The companies whose keys the run needs. One that lacks something else can't sign: the user hears it before he types a pass
 // phrase.
-QStringList companiesOf(const std::vector<Entry> &entries)
+QStringList companiesOf(const QList<Entry> &entries)
 {
     QStringList companies;
     for (const Entry &entry : entries) {
@@ -240,7 +266,7 @@ QStringList companiesOf(const std::vector<Entry> &entries)
 class BatchProgress
 {
 public:
-    BatchProgress(SignDialog &dialog, const std::vector<Entry> &entries) : m_dialog(dialog)
+    BatchProgress(SignDialog &dialog, const QList<Entry> &entries) : m_dialog(dialog)
     {
         for (const Entry &entry : entries)
             m_total += entry.steps;
@@ -301,11 +327,16 @@ void tellSummary(int messages, int done, int failed)
 
 void runAttended(QList<SignResult> &results, QWidget *parent)
 {
-    std::vector<Entry> entries = collect(results);
-    if (entries.empty()) {
+    Locks locks = lock(results);
+    QList<Entry> entries = entriesOf(results, locks);
+    for (const SignResult &result : std::as_const(results))
+        if (!result.reason.isEmpty())
+            MessageDlgC(result.reason, mtInformation);
+    if (entries.isEmpty()) {
         MessageDlgC(texts("MSG_CANT_SIGN"), mtInformation);
         return;
     }
+    countSteps(entries);
     const QStringList companies = companiesOf(entries);
     if (companies.isEmpty())
         return;
@@ -317,7 +348,7 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
     BatchProgress progress(dialog, entries);
     int done = 0, failed = 0;
     bool goesOn = true;
-    for (Entry &entry : entries) {
+    for (const Entry &entry : std::as_const(entries)) {
         if (goesOn && !dialog.isCancelled()) {
             dialog.showMessage(done + failed + 1, entry.subject(gsUserLang));
             progress.begin(entry);
@@ -326,13 +357,13 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
             dialog.showResult(done, failed);
             if (error) {
                 dialog.showFailure(entry.subject(gsUserLang), error->text());
-                goesOn = goesOnAfter(*error, entry, &entry == &entries.back());
+                goesOn = goesOnAfter(*error, entry, &entry == &entries.last());
             }
         } else {
             entry.result->reason = texts("SIGN_SKIPPED");
             dialog.showFailure(entry.subject(gsUserLang), entry.result->reason);
         }
-        entry.lock.reset();
+        locks.erase(entry.message.text());
     }
     progress.finish();
     tellSummary(messages, done, failed);
@@ -353,8 +384,9 @@ SigningKey openStoredKey(const QString &company)
     throw texts.error("SIGN_KEY_MISSING", company);
 }
 
-void runUnattended(SignResult &result)
+void runUnattended(QList<SignResult> &results)
 {
+    SignResult &result = results.first();
     const QString key = result.message.text();
     const auto refuse = [&](const Error &error) {
         log(texts.log("LOG_AUTO_SIGN_FAIL", key, error.log()), false);
@@ -365,11 +397,12 @@ void runUnattended(SignResult &result)
         return refuse(texts.error("MSG_RUNNING"));
     const QScopedValueRollback guard(running, true);
     try {
-        const std::optional<Entry> entry = take(result);
-        if (!entry)
+        const Locks locks = lock(results);
+        const QList<Entry> entries = entriesOf(results, locks);
+        if (entries.isEmpty())
             return refuse(Error(result.reason));
-        const SigningKey opened = openStoredKey(entry->company());
-        if (const auto error = trySignMessage(*entry, opened, [] {})) {
+        const SigningKey opened = openStoredKey(entries.first().company());
+        if (const auto error = trySignMessage(entries.first(), opened, [] {})) {
             log(texts.log("LOG_AUTO_SIGN_FAIL_EC", key, error->code, error->log()), false);
             result.reason = texts("MSG_AUTO_SIGN_FAIL_EC", key, error->code, error->text());
         }
@@ -405,8 +438,8 @@ QList<SignResult> signMessages(const QList<MessageKey> &messages, QWidget *paren
 
 SignResult signUnattended(const MessageKey &message)
 {
-    SignResult result {message, SignResult::Skipped, {}};
+    QList<SignResult> results {{message, SignResult::Skipped, {}}};
     if (message.type == "EMCM01") // the only type that is imported
-        runUnattended(result);
-    return result;
+        runUnattended(results);
+    return results.first();
 }

@@ -1,6 +1,7 @@
 // What it costs to show 100,000 manifests, and to select all of them.
 
 #include "bench/program.h"
+#include "vexo/entry/messagegrid.h"
 #include "vexo/entry/vexo_openform.h"
 
 int main(int argc, char **argv)
@@ -41,6 +42,20 @@ int main(int argc, char **argv)
                 for (int i = 0; i < 22; ++i)
                     query.value(i);
         });
+
+    auto *grid = explorer.findChild<MessageGrid *>("wdbgrdOpenFrm");
+    const auto sortBy = [grid](const char *field) { grid->sortByColumn(grid->list().columnOf(field), Qt::DescendingOrder); };
+    compare(
+        "sort them by the ship's date", 3, [&] { sortBy("SHIP_DATE"); }, "loop over the sorted query",
+        [] {
+            QSqlQuery query =
+                bareQuery("SELECT * FROM M_CM WHERE DELETED = 0 ORDER BY SHIP_DATE DESC NULLS LAST, UMR DESC LIMIT 10000");
+            execute(query);
+            while (query.next())
+                for (int i = 0; i < 22; ++i)
+                    query.value(i);
+        },
+        3, [&] { sortBy("UMR"); });
 
     program.host.questions = 0;
     const double select = milliseconds([&] { explorer.SelectAllRecord(); }, 1);

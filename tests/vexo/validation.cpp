@@ -346,8 +346,9 @@ TEST_F(ValidationTest, AnImportWaitsForTheUsersRun)
     load("CM");
     change("= CM IO_BOUND=");
     QStringList order;
-    const ValidationResult user = validate([&](int percent) {
-        if (percent == 0) {
+    bool begins = true;
+    const ValidationResult user = validate([&](int) {
+        if (std::exchange(begins, false)) {
             EXPECT_TRUE(isValidating());
             EXPECT_NE(validate().failure, "");
             for (int i = 0; i < 2; ++i)

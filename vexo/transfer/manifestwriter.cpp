@@ -246,8 +246,11 @@ void Writer::stores()
 
 QByteArray Writer::write()
 {
-    for (const ManifestElement &element : manifestElements())
+    for (const ManifestElement &element : manifestElements()) {
         load(element.id);
+        if (m_order.progress)
+            m_order.progress(0, m_total);
+    }
     const Row manifest = of(Element::Header).rows.first();
     if (!manifest.exists())
         throw Error(texts.log("NO_MANIFEST", m_order.umr));

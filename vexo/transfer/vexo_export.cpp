@@ -1,6 +1,7 @@
 #include "vexo/transfer/vexo_export.h"
 
 #include "commkit/captions.h"
+#include "commkit/progress.h"
 
 #include <QCoreApplication>
 #include <QDialogButtonBox>
@@ -114,9 +115,12 @@ TfrmVexo_Export::TfrmVexo_Export(const QStringList &umrs, QWidget *parent) : QDi
     FormatDescription(texts("CAP_DESC"), texts("ARG_DESC"));
     setState(State::Ready);
 
-    for (const QString &umr : m_umrs)
+    Progress progress(texts("CAP_LOCKING"), m_umrs.size(), Progress::Unstoppable);
+    for (const QString &umr : m_umrs) {
+        progress.step();
         if (const MessageKey message {"EMCM01", {umr}}; aVexo_common->TakeTotalLock(message, false))
             m_locks.try_emplace(umr, message);
+    }
 }
 
 // The marks are ranges "start,length|start,length" of the text that stand out.

@@ -172,6 +172,8 @@ std::vector<Run::BoundRule> Run::bind(const RuleList *rules, BoundLevel *level)
 
 std::unique_ptr<Run::BoundLevel> Run::bind(const Level &level, BoundLevel *outer)
 {
+    if (m_progress && !m_progress(0)) // a large manifest takes its time to be read
+        m_stopped = true;
     const Table &table = Catalogue::instance().table(fullName(level.table));
     auto bound = std::make_unique<BoundLevel>(BoundLevel {&level, outer, table.name, rows(level.table), {}, {}});
     if (!outer)

@@ -102,8 +102,6 @@ void Run::examineAll()
             top->inner.push_back(bind(section, top.get()));
 
     m_sinceProgress.start();
-    if (m_progress && !m_progress(0))
-        m_stopped = true;
     Record record(*this);
     read(record, *top, top->rows.first());
     Node node;

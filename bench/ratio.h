@@ -14,6 +14,7 @@
 
 // Windows are measured too, and no screen is needed for that.
 inline const bool offscreen = qputenv("QT_QPA_PLATFORM", "offscreen");
+inline const bool oneTimeZone = qputenv("TZ", ":/etc/localtime"); // as the program does
 
 // The best of some runs: what the code costs, not what else the machine did.
 inline double milliseconds(const std::function<void()> &work, int runs = 3, const std::function<void()> &prepare = {})

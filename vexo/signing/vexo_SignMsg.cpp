@@ -16,6 +16,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QScopedValueRollback>
+#include <QScopeGuard>
 #include <map>
 
 namespace {
@@ -55,6 +56,18 @@ Locks lock(const QList<SignResult> &results)
             locks.try_emplace(result.message.text(), result.message);
     }
     return locks;
+}
+
+// What is left of them goes together: one by one, each would wait for the disk.
+void release(Locks &locks)
+{
+    if (!locks.empty())
+        guarded([&] {
+            Transaction transaction;
+            while (!locks.empty())
+                locks.erase(locks.begin());
+            transaction.commit();
+        });
 }
 
 // Those that are locked and can be signed, as they are now: a message may have changed since it was chosen. The others learn
@@ -328,6 +341,7 @@ void tellSummary(int messages, int done, int failed)
 void runAttended(QList<SignResult> &results, QWidget *parent)
 {
     Locks locks = lock(results);
+    const auto released = qScopeGuard([&] { release(locks); });
     QList<Entry> entries = entriesOf(results, locks);
     for (const SignResult &result : std::as_const(results))
         if (!result.reason.isEmpty())

@@ -37,12 +37,15 @@ void protect(std::vector<Record> &records)
     }
 }
 
-// Companies are known to customs by this number, and their manifests are numbered by it.
+// Companies are known to customs by these numbers, and their manifests are numbered by them.
 void checkCompanies()
 {
-    for (const Row company : selectRows("CMPY_C"))
+    for (const Row company : selectRows("CMPY_C")) {
         if (!isRegistrationNo(company.text("BRNO")))
             throw texts.error("ERR_BRNO", company.text("SID"), company.text("BRNO"));
+        if (!isBranchNo(company.text("BRANCHNO")))
+            throw texts.error("ERR_BRANCHNO", company.text("SID"), company.text("BRANCHNO"));
+    }
 }
 
 }

@@ -151,6 +151,8 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
     write(file,
         "USR\n  UID BEN\n  PWD Secret1\n  GEN_ACC_RIGHTS 0\nCMPY\n  SID ACME\n  PROFILETYPE C\n  BRNO 12345678-001\n"
         "  POP3PWD mail\n  SIGNPWD sign\n");
+    EXPECT_THROW(writeSetupFiles({file}), Error); // without a branch number it could have no manifest
+    write(file, read(file) + "  BRANCHNO 1\n");
     writeSetupFiles({file});
     const auto login = [](const char *user, const char *password) { return HostData().login(user, password, false); };
     EXPECT_TRUE(login("ANNA", "first") && login("BEN", "secret1"));

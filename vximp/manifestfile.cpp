@@ -99,7 +99,10 @@ MatchKeys ManifestFile::keys() const
 
 Rows ManifestFile::matches() const
 {
-    return chosen.exists() ? selectRows("M_CM", {{"UMR", chosen.text("UMR")}}) : matchingManifests(keys());
+    if (chosen.exists())
+        return selectRows("M_CM", {{"UMR", chosen.text("UMR")}});
+    const Rows found = matchingManifests(keys());
+    return found.isEmpty() ? matchingManifests(keys(), true) : found;
 }
 
 ManifestText manifestText(const QString &path)

@@ -50,7 +50,7 @@ struct ManifestFile
     Row chosen; // the stored manifest that the user imports into, if any
 
     MatchKeys keys() const;
-    Rows matches() const; // the stored manifests that the file may belong to
+    Rows matches() const; // the stored manifests that the file may belong to; from the trash only when there are no others
 };
 
 struct ManifestText

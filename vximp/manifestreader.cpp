@@ -505,7 +505,7 @@ void Reader::checkMatch()
     if (m_file.submissionType == "F") {
         if (Host::instance().data->parameter("VEXO", "REJDUPVEXO").toUpper() != "TRUE" || m_file.chosen.exists())
             return;
-        if (const Rows found = m_file.matches(); !found.isEmpty())
+        if (const Rows found = matchingManifests(keys); !found.isEmpty())
             report("FRESH_DUPLICATED", found);
     } else if (m_file.submissionType == "A" && !statement.isEmpty()) {
         const Rows found = m_file.matches();

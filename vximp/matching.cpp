@@ -14,11 +14,12 @@ bool MatchKeys::complete() const
     return !sid.isEmpty() && !mftRefNo.isEmpty() && !ioBound.isEmpty() && !txprtMode.isEmpty() && shipDate.isValid();
 }
 
-Rows matchingManifests(const MatchKeys &keys)
+Rows matchingManifests(const MatchKeys &keys, bool inTrash)
 {
     if (!keys.complete())
         return {};
-    Where where {{"MFT_REF_NO", keys.mftRefNo}, {"TXPRT_MODE", keys.txprtMode}, {"IO_BOUND", keys.ioBound}, {"SID", keys.sid}};
+    Where where {{"MFT_REF_NO", keys.mftRefNo}, {"TXPRT_MODE", keys.txprtMode}, {"IO_BOUND", keys.ioBound}, {"SID", keys.sid},
+        {"DELETED", inTrash}};
     where.compare("SHIP_DATE", ">=", keys.shipDate).compare("SHIP_DATE", "<", keys.shipDate.addDays(1));
     if (keys.hasVessel()) {
         if (const QString name = strip(keys.vesselName); !name.isEmpty())

@@ -21,7 +21,7 @@ struct MatchKeys
     bool hasVessel() const { return txprtMode == "1" || txprtMode == "8"; }
 };
 
-Rows matchingManifests(const MatchKeys &keys);
+Rows matchingManifests(const MatchKeys &keys, bool inTrash = false);
 Wording ShowMatchInfo(const MatchKeys &keys, const Rows &found); // the keys, and the references found by them
 
 // What decides whether a file may mark a bill, a consignment or a cargo item as amended.

@@ -239,6 +239,19 @@ TEST_F(ImportTest, AnAmendmentHappensWholeOrNotAtAll)
     EXPECT_TRUE(manifest().toBool("TOTALLOCK"));
 }
 
+TEST_F(ImportTest, AManifestInTheTrashMakesWayForItsSuccessor)
+{
+    data.parameters["VEXO/REJDUPVEXO"] = "TRUE";
+    const QString trashed = import(header()).umr;
+    finish();
+    updateData("M_CM", {{"DELETED", true}}, {});
+    EXPECT_EQ(import(header({}, "A")).findings, QStringList("CM_DELETED")); // there is no other one
+    const ImportResult successor = import(header());
+    EXPECT_NE(successor.umr, trashed) << qPrintable(successor.errorLog);
+    updateData("M_CM", {{"DELETED", false}, {"VALIDATING", false}}, {{"UMR", successor.umr}});
+    EXPECT_EQ(import(header({}, "A")).umr, successor.umr);
+}
+
 TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)
 {
     const QString bill = "<Master masterRefNo=\"A\"><Consign%1/></Master>",
@@ -288,6 +301,7 @@ TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)
         EXPECT_EQ(result.findings.value(0), one.finding) << qPrintable(one.content + result.errorLog);
         EXPECT_EQ(result.success, !*one.finding);
     }
+    finish();
     data.parameters["VEXO/REJDUPVEXO"] = "true";
     EXPECT_EQ(import(header()).findings.value(0), "FRESH_DUPLICATED");
     EXPECT_EQ(import(header().remove("submissionType=\"F\"")).findings.value(0), "HEADER_ATT_SUBMISSIONTYPE");

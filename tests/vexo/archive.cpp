@@ -58,7 +58,9 @@ TEST_F(ArchiveTest, WhatIsOldAndSettledMoves)
 {
     addManifest("OLD1", {{"VERSION", 2}});
     addManifest("OLD2");
-    common.recordTransmission(addManifest("SENT"));
+    common.recordTransmission(addManifest("ANSWERED"));
+    addManifest("SENT", {{"STATUS", 15}});
+    addManifest("CHANGED", {{"MODIFIEDDT", CurrentDT().addDays(-100)}});
     addManifest("NEW", {}, 100);
     addManifest("OPEN", {{"LOCK_USR", "U2;"}});
     addManifest("LOCKED", {{"TOTALLOCK", true}});
@@ -68,8 +70,8 @@ TEST_F(ArchiveTest, WhatIsOldAndSettledMoves)
     QStringList left;
     for (const Row row : selectRows("M_CM"))
         left << row.text("UMR");
-    EXPECT_EQ(left, QStringList({"LOCKED", "NEW", "OPEN", "SIGNED", "TRASH"}));
-    EXPECT_EQ(countRows("M_CNTNR"), 10);
+    EXPECT_EQ(left, QStringList({"CHANGED", "LOCKED", "NEW", "OPEN", "SENT", "SIGNED", "TRASH"}));
+    EXPECT_EQ(countRows("M_CNTNR"), 14);
     EXPECT_EQ(countRows("M_CM_HISTORY"), 0);
     EXPECT_EQ(archived("M_CNTNR").size(), 6);
     EXPECT_EQ(archived("M_CM_HISTORY").size(), 1);
@@ -155,7 +157,7 @@ TEST_F(ArchiveTest, TheWindowFindsAndRestores)
     addManifest("A1");
     addManifest("A2", {{"STATUS", 1}});
     addManifest("A3");
-    addManifest("A4", {{"STATUS", 15}});
+    addManifest("A4", {{"STATUS", 0x41}});
     for (const char *table : {"M_DN", "M_GQUERY"})
         insertRows(table, {"RID", "ICR", "UMR", "RECEIVEDDT"},
             {{"R", "1", "AB1", QDate(2020, 1, 1)}, {"R", "2", "ab1", QDate(2020, 1, 1)}, {"R", "3", "AB1X", QDate(2020, 1, 1)},
@@ -171,7 +173,7 @@ TEST_F(ArchiveTest, TheWindowFindsAndRestores)
         emit box->asked();
         return found->rowCount();
     };
-    EXPECT_EQ(types->count(), 10); // the others come with direct submission
+    EXPECT_EQ(types->count(), 12);
     EXPECT_EQ(find("EMDN01", "edtDNUMR", "AB1"), 2);
     EXPECT_EQ(find("EMDN01", "edtDNUMR", "AB1*"), 3);
     EXPECT_EQ(find("EMDN01", "edtDNUMR", "*"), 3);

@@ -16,14 +16,17 @@ const Space archived {.archive = Archive::name};
 
 constexpr int usualRetention = 180;
 
-// What nobody works on, and what waits neither in the outbox nor in the trash.
+// What nobody works on, and what waits neither in the outbox nor in the trash, nor for its answer. Only where a sent message
+// is final does its status tell whether customs have answered.
 Where settled(const MessageType &type)
 {
     Where where = type.rows();
     if (Catalogue::instance().table(type.table).has("DELETED"))
         where.is("DELETED", 0);
     if (type.outgoing)
-        where.is("TOTALLOCK", 0).is("LOCK_USR", "").raw("((STATUS & 4) = 0 OR (STATUS & 8) <> 0)"); // signed and unsent
+        where.is("TOTALLOCK", 0)
+            .is("LOCK_USR", "")
+            .raw(type.sentIsFinal ? "(STATUS & 12) = 0" : "((STATUS & 4) = 0 OR (STATUS & 8) <> 0)"); // 4 signed, 8 sent
     return where;
 }
 
@@ -83,6 +86,8 @@ void ArchiveRun::findOld()
 {
     const MessageType &type = m_types.first();
     Where where = settled(type).compare(type.aged, "<", m_before);
+    if (Catalogue::instance().table(type.table).has("MODIFIEDDT"))
+        where.raw("(MODIFIEDDT IS NULL OR MODIFIEDDT < ?)", {m_before});
     if (type.isOnePerCompany())
         where.raw("NOT " + isArchived(type));
     for (const Row row : selectRows(type.table, where, {}, type.key))

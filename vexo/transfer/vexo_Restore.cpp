@@ -114,8 +114,6 @@ static QListWidget *typeList()
 {
     auto *list = named("pgcResVEXO", new QListWidget);
     for (const MessageType &type : archivedTypes()) {
-        if (type.sharesTables() && !aVexo_common->GetDirectSubmit())
-            continue;
         auto *item = new QListWidgetItem(
             icon(type.table == QLatin1String("M_ACK") ? "acknowledged" : type.tag), aVexo_common->GetMsgName(type.code), list);
         item->setData(Qt::UserRole, type.code);

@@ -63,7 +63,7 @@ void import(ManifestFile &file, const QString &user, Findings &findings, const I
         result.umr = storeManifest(file, replaced, user);
         result.success = true; // whatever happens to the log
     } catch (const ImportRefusal &refusal) {
-        throw ImportRefusal {refusal.key, worded(reading, "UPDATE_ERR", {file.path, refusal.text})};
+        throw ImportRefusal {refusal.key(), worded(reading, "UPDATE_ERR", {file.path, {refusal.text(), refusal.log()}})};
     }
     if (progress)
         progress(100);
@@ -139,7 +139,7 @@ ImportResult ImportFile(
         }
         import(file, user, findings, progress, result);
     } catch (const ImportRefusal &refusal) {
-        findings.add(refusal.key, refusal.text);
+        findings.add(refusal.key(), {refusal.text(), refusal.log()});
     } catch (const Outage &) {
         throw;
     } catch (const std::exception &error) {

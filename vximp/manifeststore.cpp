@@ -18,6 +18,8 @@ void step(const QString &key, const std::function<void()> &work)
         work();
     } catch (const Outage &) {
         throw; // not the file's fault
+    } catch (const ImportRefusal &) {
+        throw; // it says what is wrong
     } catch (const Error &error) {
         throw ImportRefusal {key, worded(texts, key, {{error.text(), error.log()}})};
     }

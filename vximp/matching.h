@@ -5,10 +5,14 @@
 #include "vximp/findings.h"
 
 // Ends an import with one more finding.
-struct ImportRefusal
+class ImportRefusal : public Error
 {
-    QString key;
-    Wording text;
+public:
+    ImportRefusal(const QString &key, const Wording &text) : Error(text.user, {}, text.log), m_key(key) { }
+    const QString &key() const { return m_key; }
+
+private:
+    QString m_key;
 };
 
 // What a manifest is recognised by. Ocean and river manifests also by their vessel.

@@ -189,6 +189,10 @@ TEST_F(ImportTest, BillsKeepTheirNumbersInAnAmendment)
     EXPECT_EQ(row.toInt("STATUS"), 1);
     EXPECT_EQ(row.text("MSG_FUNC") + row.text("CREATEDUID"), "4FOUNDER");
     EXPECT_FALSE(row.toBool("TOTALLOCK"));
+
+    finish();
+    insertRows("M_MASTER_HISTORY", {"UMR", "MASTER_ID", "MASTER_REF", "VERSION"}, {{umr, 9999, "Z", 2}});
+    EXPECT_EQ(import(header({}, "A") + "<Master masterRefNo=\"NEW\"/>").findings, QStringList("MASTER_NO_EXCEED"));
 }
 
 TEST_F(ImportTest, TheMessageFunctionFollowsWhatCustomsHas)

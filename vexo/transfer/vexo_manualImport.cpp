@@ -44,8 +44,8 @@ bool CheckImportKeyInfo(const QString &file, const Row &manifest)
     try {
         keys = readKeys(file);
     } catch (const ImportRefusal &refusal) {
-        Host::instance().data->log(texts.log("FFILE_ERR", refusal.text.log), "VEXO", "IMPORT", false);
-        MessageDlgC(texts("FFILE_ERR", refusal.text.user), mtError);
+        Host::instance().data->log(texts.log("FFILE_ERR", refusal.log()), "VEXO", "IMPORT", false);
+        MessageDlgC(texts("FFILE_ERR", refusal.text()), mtError);
         return false;
     }
     const auto refuse = [](const QString &why) { return MessageDlgC(why, mtInformation), false; };

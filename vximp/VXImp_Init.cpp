@@ -7,7 +7,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QProgressBar>
-#include <QScopeGuard>
 
 #include <optional>
 
@@ -60,13 +59,11 @@ void import(ManifestFile &file, const QString &user, Findings &findings, const I
         lock.emplace(MessageKey {"EMCM01", {replaced.text("UMR")}});
     result.sid = file.keys().sid;
     try {
-        result.umr = storeManifest(file, replaced, user);
+        result.umr = storeManifest(file, replaced, user, part(50));
         result.success = true; // whatever happens to the log
     } catch (const ImportRefusal &refusal) {
         throw ImportRefusal {refusal.key(), worded(reading, "UPDATE_ERR", {file.path, {refusal.text(), refusal.log()}})};
     }
-    if (progress)
-        progress(100);
     const char *key = replaced.exists() ? "SYS_IMPORT_AMEND" : "SYS_IMPORT_FRESH";
     Host::instance().data->log(texts.log(key, file.name, result.umr), "VEXO", "IMPORT", true);
 }
@@ -117,17 +114,9 @@ bool removeImported(const QString &path, const QString &content)
 ImportResult ImportFile(
     const QString &path, const QString &user, const QString &umr, const QString &sid, const ImportProgress &progress)
 {
-    static bool running = false;
     Findings findings;
     ManifestFile file(path);
     ImportResult result;
-    if (running) { // from a click while the progress bar was painted
-        findings.note(texts("RUNNING"));
-        result.errorLog = findings.errorLog();
-        return result;
-    }
-    running = true;
-    const auto done = qScopeGuard([] { running = false; });
     try {
         if (!IsImportFileName(file.name))
             throw texts.error("NO_XML", path);

@@ -10,6 +10,7 @@ namespace {
 const Texts texts("VXImp_FileUpdate.lng");
 
 constexpr int lastBillNumber = 9999;
+constexpr int atOnce = 1000; // rows, between two signs of life
 
 // Runs a step; its failure ends the import with the step's text.
 void step(const QString &key, const std::function<void()> &work)
@@ -169,7 +170,7 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
 
 }
 
-QString storeManifest(ManifestFile &file, const Row &replaced, const QString &user)
+QString storeManifest(ManifestFile &file, const Row &replaced, const QString &user, const ImportProgress &progress)
 {
     step("CMPY_ERR", [&] { completeHeader(file, replaced, user); });
     if (replaced.toInt("VERSION") > 1)
@@ -185,10 +186,19 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
                 if (table->history)
                     deleteData(table->name, {{"UMR", umr}});
         });
+    qsizetype stored = 0, all = 0;
+    for (const auto &[table, records] : file.records)
+        all += records.size();
     for (auto &[table, records] : file.records) {
         for (int row = 0; row < records.size(); ++row)
             records.set(row, 0, umr);
-        step(table + "_ERR", [&] { insertRows(table, records.columns(), records.rows()); });
+        for (int from = 0; from < records.size(); from += atOnce) {
+            const QList<QVariantList> rows = records.rows().mid(from, atOnce);
+            step(table + "_ERR", [&] { insertRows(table, records.columns(), rows); });
+            stored += rows.size();
+            if (progress)
+                progress(int(stored * 100 / all));
+        }
     }
     step("COMMIT_ERR", [&] {
         BuildManifestTree(umr);

@@ -104,8 +104,9 @@ public:
     void reject() override { }
     void advance(int percent)
     {
-        m_bar->setValue(percent);
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        m_bar->setValue(percent); // and paints itself
+        if (!Connection::instance().isInTransaction())
+            QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     }
 
 private:

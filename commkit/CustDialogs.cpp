@@ -84,12 +84,6 @@ protected:
 
 }
 
-bool holdsImport()
-{
-    const QWidget *dialog = QApplication::activeModalWidget();
-    return dialog && !dialog->property(importGoesOn).toBool();
-}
-
 int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons)
 {
     QString text = message;

@@ -33,11 +33,6 @@ int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgD
 bool Confirm(const QString &title, const QString &message);
 int ConfirmDlg(const QString &title, const QString &message, TMsgDlgButtons buttons);
 
-// Whether a dialog waits for the user that may hold what an import would change. One that can't, and that somebody may leave
-// open for hours, has this property.
-constexpr char importGoesOn[] = "importGoesOn";
-bool holdsImport();
-
 // Answers boxes in place of the user while it lives, and keeps what they said:
 //
 //     MessageAnswers answers {mrNo};

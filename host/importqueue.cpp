@@ -1,6 +1,5 @@
 #include "host/importqueue.h"
 #include "commkit/common.h"
-#include "commkit/CustDialogs.h"
 #include "platform/data/routines.h"
 #include "platform/service/commands.h"
 
@@ -22,28 +21,31 @@ ImportQueue::ImportQueue(QProgressBar *progress) : QObject(progress), m_progress
 
 void ImportQueue::work()
 {
-    m_progress->setVisible(!m_done);
-    if (!m_done || holdsImport() || !hasService("VEXO"))
+    if (!m_done || !hasService("VEXO"))
         return;
+    if (!m_progress->isHidden()) { // until now
+        m_progress->hide();
+        emit imported();
+    }
+    m_timer.setInterval(idle);
     try {
         const DataManager &data = *Host::instance().data;
         if (!isSwitchedOn(data.parameter("AUTOMATION", "AUTOIMPORT")))
             return;
         callService("VEXO", {"UPDATE_QUEUE"});
         const Row next = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", queued}}, "PREPARE_DATE, FLATFILE").first();
-        m_timer.setInterval(next.exists() && next.text("FLATFILE") != m_last ? busy : idle); // one that comes again was put off
-        m_last = next.text("FLATFILE");
-        if (!next.exists())
+        const QString file = next.text("FLATFILE"), last = std::exchange(m_last, {});
+        if (!next.exists() || file == last) // was put off
             return;
+        m_last = file;
         m_done = false;
-        m_progress->show();
         callService("VEXO",
-            ImportCommand {next.text("FLATFILE"), data.userId(), &m_done,
-                sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), m_progress}
+            ImportCommand {file, data.userId(), &m_done, sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), m_progress}
                 .pack());
+        m_progress->setVisible(!m_done);
+        m_timer.setInterval(busy);
     } catch (const Error &error) {
         m_done = true;
         qWarning("Import: %s", error.what()); // nobody is there to read a box
     }
-    m_progress->setVisible(!m_done);
 }

@@ -119,7 +119,10 @@ MainWindow::MainWindow()
     auto *progress = named("prgImport", new QProgressBar);
     progress->setMaximumWidth(160);
     statusBar()->addPermanentWidget(progress);
-    new ImportQueue(progress);
+    connect(new ImportQueue(progress), &ImportQueue::imported, this, [this] {
+        if (!QApplication::activeModalWidget())
+            showNode(m_tree->currentItem());
+    });
 
     // Others sign and delete too: the folders follow.
     auto *refresh = new QTimer(this);

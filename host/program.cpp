@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "commkit/guard.h"
 #include "commkit/locks.h"
+#include "commkit/loginpass.h"
 #include "commkit/secrets.h"
 #include "host/datafolder.h"
 #include "host/datamanager.h"
@@ -236,6 +237,22 @@ void foldLogIn()
     }
 }
 
+// The window has it done beside itself. It hands over its user on the standard input, and shows what comes out.
+int importForWindow(const QString &, bool, const QStringList &arguments)
+{
+    begin();
+    const Services services;
+    messageResponder = [](const QString &message, TMsgDlgButtons) {
+        std::cout << qPrintable(message) << '\0' << std::flush;
+        return int(mrOk);
+    };
+    std::string pass;
+    std::getline(std::cin, pass);
+    enterWith(QString::fromStdString(pass));
+    callService("VEXO", {"IMPORT_QUEUED", arguments.first(), arguments.size() > 1});
+    return 0;
+}
+
 int runWindows(bool demo)
 {
     bringUpToDate();
@@ -287,6 +304,7 @@ constexpr CommandLine commandLines[] {
         setUp},
     {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, 0,
         [](const QString &, bool, const QStringList &) { return work("IMPORT_ALL"); }},
+    {"import-file", "", "", 1, 2, importForWindow}, // not for people
     {"archive", "[archive]",
         "Move what is older than the archive's schedule says into the archive, one line for each type of message; fails when "
         "some can't be moved.",
@@ -322,7 +340,8 @@ int runProgram(int argc, char **argv)
     parser.addOption({"home", "The data folder, otherwise " + usualDataFolder() + ".", "folder"});
     parser.addOption({"demo", "Use a folder with a sample company and its messages, and log in there."});
     for (const CommandLine &one : commandLines)
-        parser.addPositionalArgument(one.name, one.description, one.syntax);
+        if (*one.description)
+            parser.addPositionalArgument(one.name, one.description, one.syntax);
 
     // Windows need another application object than the rest, and its options (-platform, ...) are for it alone to read.
     const bool hasScreen = !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")

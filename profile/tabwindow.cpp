@@ -32,7 +32,6 @@ TabWindow::TabWindow(const char *form, const char *tabs, const char *ok, const c
     : QDialog(Host::instance().explorer ? Host::instance().explorer->window() : nullptr)
 {
     setObjectName(form);
-    setProperty(importGoesOn, true);
     auto *layout = new QVBoxLayout(this);
     m_tabs = named(tabs, new QTabWidget);
     m_tabs->setUsesScrollButtons(false); // all are seen

@@ -21,13 +21,13 @@ struct OpenCommand
     }
 };
 
-// Imports a file of the queue from the event loop.
+// Imports a file of the queue while the user works on.
 struct ImportCommand
 {
     QString file, user;
     bool *done; // true at the end
     bool sign; // afterwards
-    QWidget *progress; // a QProgressBar, or none
+    QWidget *progress; // a QProgressBar, which shows that it goes on
 
     QVariantList pack() const
     {

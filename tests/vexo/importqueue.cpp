@@ -1,12 +1,12 @@
 #include "commkit/CustDialogs.h"
+#include "platform/data/messagerows.h"
 #include "tests/support/database.h"
+#include "vexo/message/msgtrash.h"
 #include "vexo/transfer/vexo_import.h"
 #include "vexo_comm/vexo_common.h"
 #include "vximp/VXImp_Init.h"
 
 #include <QDir>
-#include <QProgressBar>
-#include <QTest>
 
 namespace {
 
@@ -168,7 +168,7 @@ TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)
     importSteps.patience = std::chrono::minutes(1);
     bool done = false;
     ImportMsg(again, "U1", nullptr, false, &done);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    EXPECT_TRUE(done);
     EXPECT_EQ(queue().filter("again"), QStringList());
     EXPECT_TRUE(QFile::exists(again));
 
@@ -213,6 +213,19 @@ TEST_F(ImportQueueTest, ARunThatWasCutShortGoesOn)
     EXPECT_THROW(runQueue(), int);
     EXPECT_EQ(queue(), QStringList("1 in/a.xml"));
 
+    // What a user has thrown away meanwhile stays in the trash.
+    const MessageKey imported {"EMCM01", {selectRow("M_CM", {}).value("UMR")}};
+    common.SetTotalLock(imported, false);
+    Refusals refused;
+    EXPECT_TRUE(DelMsgFromMsgFolder({imported}, refused));
+    EXPECT_TRUE(runQueue());
+    EXPECT_TRUE(imported.header().toBool("DELETED"));
+    deleteMessages({"M_CM", imported.where()});
+
+    drop("a.xml");
+    importSteps.validate = [&](const QString &) { return kill(), verdict; };
+    EXPECT_THROW(runQueue(), int);
+
     // Killed a moment earlier, it would have left the file as well; now another one has come in its place.
     drop("a.xml", "ACME01", "<BillLads/></Manifest>");
     importSteps.validate = [this](const QString &) { return verdict; };
@@ -237,14 +250,15 @@ TEST_F(ImportQueueTest, AFileReplacedWhileItIsReadIsReadAgain)
 {
     drop("a.xml");
     UpdateImportQ();
-    bool done = false;
-    QProgressBar bar;
-    QObject::connect(&bar, &QProgressBar::valueChanged, &bar, [&](int percent) {
-        if (percent == 100)
-            drop("a.xml", "NOBODY");
-    });
-    ImportMsg(ImportPath + "a.xml", "U1", &bar, false, &done);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    struct : TestDataManager
+    {
+        std::function<void()> logged;
+        void log(const QString &, const QString &, const QString &, bool) override { logged(); }
+    } late;
+    late.logged = [this] { drop("a.xml", "NOBODY"); }; // the first is stored, and about to be removed
+    Host::instance().data = &late;
+    importQueuedFile(ImportPath + "a.xml", false);
+    Host::instance().data = &data;
     EXPECT_EQ(countRows("M_CM"), 1);
     EXPECT_FALSE(runQueue());
     EXPECT_EQ(queue(), QStringList("4 failed/a.xml"));
@@ -278,14 +292,11 @@ TEST_F(ImportQueueTest, AUserTakesFilesOut)
     EXPECT_TRUE(QFile::exists(other));
 }
 
-TEST_F(ImportQueueTest, TheProgramsTimerHearsWhenItIsOver)
+TEST_F(ImportQueueTest, AFailureIsShown)
 {
     const QString file = drop("a.xml", "NOBODY");
     UpdateImportQ();
-    bool done = false;
-    ImportMsg(file, "U1", nullptr, false, &done);
-    EXPECT_FALSE(done);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    importQueuedFile(file, false);
     EXPECT_EQ(queue(), QStringList("4 failed/a.xml"));
     EXPECT_EQ(boxes.messages().size(), 1);
 }

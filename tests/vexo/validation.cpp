@@ -300,7 +300,10 @@ TEST_F(ValidationTest, OnlyARunToTheEndCounts)
     EXPECT_EQ(data.entries, QStringList("OPERATION SUCCESS LOG_VALIDATE_SUCCESS 5M0ABCDE00001W"));
 
     // Stopped by the user: nothing found so far counts, nothing is logged.
-    const ValidationResult stopped = validate([](int) { return false; });
+    const ValidationResult stopped = validate([&](int) {
+        EXPECT_NE(validate().failure, ""); // one run at a time
+        return false;
+    });
     EXPECT_TRUE(stopped.cancelled);
     EXPECT_FALSE(stopped.clean);
 
@@ -339,30 +342,6 @@ TEST_F(ValidationTest, AColleaguesChangeMeanwhileCounts)
         editor.findChild<QAction *>("tlbtnValidate")->trigger();
         EXPECT_EQ(IsGeneralStatus(gsCompleted, selectRow("M_CM", manifest).toInt("STATUS")), !changed);
     }
-}
-
-TEST_F(ValidationTest, AnImportWaitsForTheUsersRun)
-{
-    load("CM");
-    change("= CM IO_BOUND=");
-    QStringList order;
-    bool begins = true;
-    const ValidationResult user = validate([&](int) {
-        if (std::exchange(begins, false)) {
-            EXPECT_TRUE(isValidating());
-            EXPECT_NE(validate().failure, "");
-            for (int i = 0; i < 2; ++i)
-                whenValidationEnds(
-                    [&] { order << "import" + validate([](int) { return QCoreApplication::processEvents(), true; }).log(); });
-            QCoreApplication::processEvents();
-        }
-        return true;
-    });
-    order << "user" + user.log();
-    QCoreApplication::processEvents();
-    const QString log = "NODE_GENERAL\n\t1950\n";
-    EXPECT_EQ(order, QStringList({"user" + log, "import" + log, "import" + log}));
-    EXPECT_FALSE(isValidating());
 }
 
 TEST_F(ValidationTest, TheLogLeadsToTheFaultAndIsKept)

@@ -103,6 +103,11 @@ void importFile(const QVariantList &arguments)
     ImportMsg(command.file, command.user, qobject_cast<QProgressBar *>(command.progress), command.sign, command.done);
 }
 
+void importQueued(const QVariantList &arguments)
+{
+    importQueuedFile(arguments.value(1).toString(), arguments.value(2).toBool());
+}
+
 void importAll(const QVariantList &arguments)
 {
     *arguments.value(1).value<bool *>() = runImportQueue([](const QString &line) { std::cout << qPrintable(line) << std::endl; });
@@ -133,7 +138,8 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"DEL_SIGN", entries<Delete_Outbox>},
     {"DIRECT_OPEN_MSG", openDirectly}, // OpenCommand
     {"UPDATE_QUEUE", [](const QVariantList &) { UpdateImportQ(); }},
-    {"IMPORT_MSG", importFile}, // ImportCommand
+    {"IMPORT_MSG", importFile}, // ImportCommand, in a process of its own
+    {"IMPORT_QUEUED", importQueued}, // what it does there: the file, and whether to sign the manifest
     {"IMPORT_ALL", importAll}, // without a screen, one line for each file; bool * for whether all went well
     {"DO_RESTORE", [](const QVariantList &) { RestoreVexoMsg(); }},
     {"ARCHIVE_MSGS", archiveAll}, // what has grown old, one line for each type; bool * for whether all went well

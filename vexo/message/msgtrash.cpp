@@ -151,8 +151,13 @@ bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals)
             if (together.size() > 1)
                 log.key = "SYS_DEL_DN_RV1";
         }
-        for (const auto &[code, keys] : all.asKeyValueRange())
-            updateData(messageType(code).table, {{"DELETED", true}}, MessageKey::anyOf(keys));
+        for (const auto &[code, keys] : all.asKeyValueRange()) {
+            const char *table = messageType(code).table;
+            Fields changes {{"DELETED", true}};
+            if (Catalogue::instance().table(table).has("VALIDATING")) // else an import that was cut short would go on with it
+                changes << qMakePair(QStringLiteral("VALIDATING"), QVariant(false));
+            updateData(table, changes, MessageKey::anyOf(keys));
+        }
         fileInTrash(type, entries);
     });
 }

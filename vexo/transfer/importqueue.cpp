@@ -9,7 +9,6 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QElapsedTimer>
-#include <QScopeGuard>
 
 #include <csignal>
 #include <fcntl.h>
@@ -35,11 +34,12 @@ QList<Row> ownRows(const Where &where)
 // Deleted files leave no entry.
 void recoverQueue()
 {
-    for (const Row &row : ownRows(Where {{"STATUS", importRunning}})) {
-        const QString file = row.text("FLATFILE"), failed = failedFilePath(file);
+    for (const Row &running : ownRows(Where {{"STATUS", importRunning}})) {
+        const QString file = running.text("FLATFILE"), failed = failedFilePath(file);
         const Lock lock = importLock(file);
-        if (!lock)
-            continue; // another workstation is at it
+        const Row row = lock ? selectRow("IMPORT_Q", {{"FLATFILE", file}, {"STATUS", importRunning}}) : Row();
+        if (!row.exists())
+            continue; // another process is at it, or has just finished
         aVexo_common->ReleaseAbandonedLocks(); // it may have died with the manifest
         if (QFile::exists(file) || !row.text("UMR").isEmpty())
             updateData("IMPORT_Q", {{"STATUS", importWaiting}}, {{"FLATFILE", file}, {"STATUS", importRunning}});
@@ -76,7 +76,7 @@ void refuseName(const QString &path)
     if (!moveToErrorFolder(path))
         told << path;
     if (!isUnattended())
-        MessageDlgC(what + "\n\rReason: " + reason, mtError);
+        showImportFailure(what + "\n\rReason: " + reason);
 }
 
 // Linux tells it of one's own files on local disks.
@@ -131,13 +131,7 @@ void UpdateImportQ()
 {
     if (ImportPath.isEmpty() || !QDir(ImportPath).exists())
         return;
-    static bool running = false; // a box about a file may be open
-    if (running)
-        return;
-    running = true;
-    const auto done = qScopeGuard([] { running = false; });
-    if (!isImportRunning())
-        recoverQueue();
+    recoverQueue();
     const QFileInfoList found = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::Hidden, QDir::Name);
     const RowIndex known(selectRows("IMPORT_Q", {}, {}, "FLATFILE"), {"FLATFILE"});
     for (const QFileInfo &file : found) {

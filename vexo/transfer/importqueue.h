@@ -6,7 +6,7 @@
 #include <QFileInfo>
 
 bool isUnattended(); // nobody sits at this workstation: no boxes
-bool isImportRunning(); // in this process
+void showImportFailure(const QString &text); // to whoever does, without disturbing him
 
 // Held while a file is imported, so that workstations which share the folder don't meet.
 Lock importLock(const QString &file);

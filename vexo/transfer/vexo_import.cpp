@@ -1,21 +1,18 @@
 #include "vexo/transfer/vexo_import.h"
 
-#include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
-#include "vexo/message/changes.h"
+#include "commkit/loginpass.h"
 #include "vexo/transfer/importqueue.h"
 #include "vexo_comm/messagelock.h"
 #include "vximp/VXImp_Init.h"
 
-#include <QApplication>
+#include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QDir>
-#include <QPointer>
+#include <QProcess>
 #include <QProgressBar>
-#include <QScopeGuard>
 #include <QStringEncoder>
 #include <QThread>
-#include <QTimer>
 
 using namespace std::chrono_literals;
 
@@ -25,8 +22,6 @@ namespace {
 
 const Texts texts("vexo_import.lng");
 
-bool running = false;
-
 // One file's way from the queue to a manifest that is valid and, on request, signed.
 class Run
 {
@@ -35,13 +30,13 @@ public:
 
     // NotNow: another workstation has it, or its writer. PutOff: what it needs is away, so it waits for the next run.
     enum class Outcome { Done, Failed, NotNow, PutOff };
-    Outcome start(const ImportProgress &progress);
+    Outcome start();
     const QString &umr() const { return m_umr; }
     const QString &reason() const { return m_reason; }
-    const QStringList &boxes() const { return m_boxes; } // to be shown when someone is there
+    const QStringList &failures() const { return m_failures; } // to be shown when someone is there
 
 private:
-    void import(const ImportProgress &progress);
+    void import();
     void takeUp(const Row &entry);
     void validate();
     void sign();
@@ -56,16 +51,16 @@ private:
     bool m_sign;
     QString m_umr, m_sid, m_reason;
     QString m_remains; // of the file
-    QStringList m_boxes;
+    QStringList m_failures;
 };
 
-void Run::import(const ImportProgress &progress)
+void Run::import()
 {
     if (!QFile(m_file).open(QIODevice::ReadOnly)) {
         report(texts.log("SYS_OPEN_ERR", m_file));
         return fail(texts("CANT_OPEN_FILE"));
     }
-    const ImportResult result = ImportFile(m_file, m_user, {}, {}, progress);
+    const ImportResult result = ImportFile(m_file, m_user);
     if (result.newerFile || (result.success && !QFile::exists(m_file)))
         m_remains = QFileInfo(m_file).fileName();
     else if (QFile::exists(m_file))
@@ -77,12 +72,12 @@ void Run::import(const ImportProgress &progress)
     }
     report(texts.log("SYS_IMPORT_SIGN_ERR", m_file));
     fail(result.errorLog);
-    QString box = texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", faultsOf(result.errorLog, 8).join("\n"));
+    QString failure = texts("SYS_IMPORT_SIGN_ERR", m_file) + "\n" + texts("MSG_REASON", faultsOf(result.errorLog, 8).join("\n"));
     if (m_remains != m_file && QFile::exists(m_remains)) {
         fail(texts("CORRECT_FILE", m_remains));
-        box += "\n\n" + texts("CORRECT_FILE", m_remains);
+        failure += "\n\n" + texts("CORRECT_FILE", m_remains);
     }
-    m_boxes << box;
+    m_failures << failure;
 }
 
 // The manifest was stored by a run that was cut short, perhaps before it had removed the file.
@@ -126,7 +121,7 @@ void Run::validate()
     writeLog(verdict.log());
     fail(texts("REFER_VALIDATE_LOG", ImportPath + m_umr + ".log"));
     report(texts.log("SYS_VALIDATE_ERR", m_umr));
-    m_boxes << texts("SYS_VALIDATE_ERR", m_umr) + "\n" + texts("MSG_REASON", m_reason);
+    m_failures << texts("SYS_VALIDATE_ERR", m_umr) + "\n" + texts("MSG_REASON", m_reason);
 }
 
 void Run::writeLog(QString log) const
@@ -146,12 +141,12 @@ void Run::sign()
     const Row company = selectRow("CMPY_C", {{"SID", m_sid}});
     if (!Host::instance().data->accessAllowed("VEXO", m_sid, Right::Sign)) {
         report(texts.log("SYS_SIGN_RIGTH", m_umr), "SECURITY");
-        m_boxes << texts("MSG_SIGN_RIGTH");
+        m_failures << texts("MSG_SIGN_RIGTH");
         return;
     }
     if (company.text("SIGNSN").isEmpty() || company.text("SIGNPWD").isEmpty()) {
         report(texts.log("SYS_SERIAL_PWD", m_umr), "SECURITY");
-        m_boxes << texts("MSG_SERIAL_PWD");
+        m_failures << texts("MSG_SERIAL_PWD");
         return;
     }
     try {
@@ -164,31 +159,32 @@ void Run::sign()
     }
 }
 
-Run::Outcome Run::start(const ImportProgress &progress)
+// Gone, or written anew since it was recorded: the next look into the folder finds it again, if it is there.
+bool isTakenBack(const Row &entry)
+{
+    const QString file = entry.text("FLATFILE");
+    if (!entry.text("UMR").isEmpty() || (QFile::exists(file) && !isBeingWritten(QFileInfo(file))))
+        return false;
+    deleteData("IMPORT_Q", {{"FLATFILE", file}});
+    return true;
+}
+
+Run::Outcome Run::start()
 {
     const Lock lock = importLock(m_file);
-    if (!lock || running)
-        return Outcome::NotNow;
     // Another workstation may have had the file since it was chosen.
     const Row entry = selectRow("IMPORT_Q", {{"FLATFILE", m_file}});
-    const bool stored = !entry.text("UMR").isEmpty();
-    if (entry.toInt("STATUS") == importFailed)
+    if (!lock || entry.toInt("STATUS") == importFailed || isTakenBack(entry))
         return Outcome::NotNow;
-    if (!stored && (!QFile::exists(m_file) || isBeingWritten(QFileInfo(m_file)))) {
-        deleteData("IMPORT_Q", {{"FLATFILE", m_file}}); // the next look into the folder finds it again, if it is there
-        return Outcome::NotNow;
-    }
-    running = true;
-    const auto done = qScopeGuard([] { running = false; });
     if (entry.toInt("STATUS") == importRunning)
         aVexo_common->ReleaseAbandonedLocks(); // whoever ran it is dead
     m_remains = failedFilePath(m_file);
     try {
         updateData("IMPORT_Q", {{"STATUS", importRunning}}, {{"FLATFILE", m_file}});
-        if (stored)
-            takeUp(entry);
+        if (entry.text("UMR").isEmpty())
+            import();
         else
-            import(progress);
+            takeUp(entry);
         if (!m_umr.isEmpty())
             validate();
         if (m_reason.isEmpty() && m_sign)
@@ -212,57 +208,60 @@ Run::Outcome Run::start(const ImportProgress &progress)
     return m_reason.isEmpty() ? Outcome::Done : Outcome::Failed;
 }
 
-// A dialog may hold what the import would change, and a validation must not lose its manifest.
-void whenNoDialogWaits(const std::function<void()> &work)
+// Ends with the window that has started it, as if killed: the next run goes on.
+class ImportProcess : public QProcess
 {
-    if (holdsImport())
-        QTimer::singleShot(500, qApp, [work] { whenNoDialogWaits(work); });
-    else
-        whenValidationEnds(work);
-}
+public:
+    using QProcess::QProcess;
+    ~ImportProcess() override
+    {
+        disconnect(); // whoever waited for it ends, too
+        kill();
+        waitForFinished();
+    }
+};
 
-}
-
-bool isImportRunning()
-{
-    return running;
-}
-
-// Windows repaint meanwhile, but what the user does waits.
-ValidationResult validateUnattended(const QString &umr)
-{
-    return validateMessage("EMCM01", umr, [](int) {
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-        return true;
-    });
 }
 
 void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progress, bool sign, bool *done)
 {
-    const auto run = [=, bar = QPointer<QProgressBar>(progress)] {
-        const auto finished = qScopeGuard([done] {
-            if (done)
-                *done = true;
-        });
-        try {
-            Run one(file, userKey.isEmpty() ? aVexo_common->GetUsrID() : userKey, sign);
-            one.start([bar](int percent) {
-                if (bar)
-                    bar->setValue(percent);
-                QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-            });
-            if (!one.umr().isEmpty())
-                emit messageChanges().happened();
-            if (FolderManager *folders = Host::instance().folders)
-                folders->refresh();
-            if (!isUnattended())
-                for (const QString &box : one.boxes())
-                    MessageDlgC(box, mtError);
-        } catch (const std::exception &error) {
-            qWarning("Import of %s: %s", qPrintable(file), error.what());
-        }
+    if (const Lock lock = importLock(file); !lock || isTakenBack(selectRow("IMPORT_Q", {{"FLATFILE", file}}))) {
+        *done = true;
+        return;
+    }
+    const QString pass = loginPass(userKey);
+    progress->setRange(0, 0); // busy
+    auto *process = new ImportProcess(progress);
+    process->setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    const auto finish = [process, done, isSilent = isUnattended()] {
+        *done = true;
+        process->deleteLater();
+        if (!isSilent)
+            for (const QString &failure : QString::fromUtf8(process->readAllStandardOutput()).split(QChar(0), Qt::SkipEmptyParts))
+                showImportFailure(failure);
     };
-    QTimer::singleShot(0, qApp, [run] { whenNoDialogWaits(run); });
+    QObject::connect(process, &QProcess::finished, process, finish);
+    QObject::connect(process, &QProcess::errorOccurred, process, [process, finish](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart) {
+            qWarning("Import: %s", qPrintable(process->errorString()));
+            finish();
+        }
+    });
+    QStringList arguments {"--home", ServerBasePath, "import-file", file};
+    if (sign)
+        arguments << "sign";
+    process->start(QCoreApplication::applicationDirPath() + "/ovra", arguments);
+    process->write(pass.toLatin1() + '\n');
+    process->closeWriteChannel();
+}
+
+void importQueuedFile(const QString &file, bool sign)
+{
+    importSteps.patience = {}; // the window has watched it
+    Run run(file, aVexo_common->GetUsrID(), sign);
+    run.start();
+    for (const QString &failure : run.failures())
+        showImportFailure(failure);
 }
 
 bool runImportQueue(const std::function<void(const QString &)> &print)
@@ -284,7 +283,7 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
             if (putOff.contains(file))
                 continue;
             Run run(file, aVexo_common->GetUsrID(), sign);
-            const Run::Outcome outcome = run.start({});
+            const Run::Outcome outcome = run.start();
             if (outcome == Run::Outcome::NotNow)
                 continue;
             allWell &= outcome == Run::Outcome::Done;

@@ -15,8 +15,10 @@ enum ImportStatus { importRunning = 1, importReady = 2, importWaiting = 3, impor
 // Records the new files of the import folder, and takes up again what a crash left half done.
 void UpdateImportQ();
 
-// Imports one recorded file as soon as the event loop is free; `done` becomes true when all is over, the row included.
+// Has a process of its own import one recorded file while the user works on; `done` becomes true when all is over, the row
+// included. The process ends with the progress bar.
 void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progress, bool sign, bool *done);
+void importQueuedFile(const QString &file, bool sign); // what that process does
 
 // Takes a file out of the queue for the user.
 void DeleteImportMsg(const QString &file);
@@ -25,10 +27,11 @@ void DeleteImportMsg(const QString &file);
 bool runImportQueue(const std::function<void(const QString &line)> &print);
 
 // What follows the import of a file. Tests set their own.
-ValidationResult validateUnattended(const QString &umr);
 struct ImportSteps
 {
-    std::function<ValidationResult(const QString &umr)> validate = validateUnattended;
+    std::function<ValidationResult(const QString &umr)> validate = [](const QString &umr) {
+        return validateMessage("EMCM01", umr);
+    };
     std::function<SignResult(const MessageKey &message)> sign = signUnattended;
     std::chrono::milliseconds patience = std::chrono::seconds(30); // with a file that has no end yet but doesn't grow
 };

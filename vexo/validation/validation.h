@@ -31,7 +31,5 @@ using ValidationProgress = std::function<bool(int percent)>;
 // were examined, and of those that couldn't be.
 ValidationResult validateMessage(const QString &messageType, const QVariant &key, const ValidationProgress &progress = {});
 
-// One run at a time: while a user's run processes events, commands that would disturb it ask here and refuse,
+// One run at a time: while it processes events, commands that would disturb it ask here and refuse.
 bool isValidating();
-// and an import has its own run called once the present one has ended (at once when there is none).
-void whenValidationEnds(std::function<void()> work);

@@ -6,6 +6,7 @@ function(layer folder)
   string(REPLACE "/" "_" name ${folder})
   string(REGEX REPLACE "_entry$" "" name ${name})
   add_library(${name} SHARED ${sources})
+  set(layers ${layers} ${name} PARENT_SCOPE)
   # A header that is new to an existing build folder must reach moc too. All layers are compiled with the same words, so that
   # they can share precompiled headers.
   set_target_properties(${name} PROPERTIES AUTOGEN_TARGET_DEPENDS "${sources}" DEFINE_SYMBOL "")

@@ -45,8 +45,9 @@ void readTexts(const QString &path, QHash<QString, QString> &texts)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return;
-    QStringDecoder decode(QStringDecoder::Utf16LE);
-    const QString content = decode(file.readAll());
+    const QByteArray bytes = file.readAll();
+    QStringDecoder decode(bytes.contains('\0') ? QStringDecoder::Utf16LE : QStringDecoder::Utf8);
+    const QString content = decode(bytes);
     static const QRegularExpression lineEnd("\r\n|\n|\r");
     for (const QString &line : content.split(lineEnd))
         if (const qsizetype at = line.indexOf('='); at > 0)

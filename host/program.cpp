@@ -15,6 +15,7 @@
 #include "host/setupfiles.h"
 #include "host/transport.h"
 #include "platform/data/routines.h"
+#include "platform/ui/icons.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -359,6 +360,10 @@ int runProgram(int argc, char **argv)
         app = std::make_unique<QCoreApplication>(argc, argv);
     else
         app = std::make_unique<Application>(argc, argv);
+    if (!onTerminal) {
+        QGuiApplication::setDesktopFileName("ovra"); // where the desktop doesn't ask a window for its icon
+        QGuiApplication::setWindowIcon(icon("ovra"));
+    }
     parser.process(*app);
     ProgramPath = QDir::cleanPath(QCoreApplication::applicationDirPath() + "/..") + "/";
 

@@ -6,6 +6,7 @@ install(TARGETS ${layers} LIBRARY DESTINATION ${home}/lib)
 install(DIRECTORY ${CMAKE_BINARY_DIR}/share DESTINATION ${home})
 install(FILES data/ovra.desktop DESTINATION share/applications)
 install(FILES data/icons/ovra.svg DESTINATION share/icons/hicolor/scalable/apps)
+install(FILES upgrades.pem DESTINATION ${home} OPTIONAL) # the key of those who make upgrades
 file(CREATE_LINK ../${home}/bin/ovra ${CMAKE_BINARY_DIR}/ovra SYMBOLIC)
 install(FILES ${CMAKE_BINARY_DIR}/ovra DESTINATION bin)
 

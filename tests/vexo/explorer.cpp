@@ -763,10 +763,17 @@ TEST_F(ExplorerTest, AdvancedPropertiesLogWhatTheyChange)
     insertData("M_CM", {{"UMR", "A"}, {"STATUS", 3}, {"SEQUENCE", 2}, {"VERSION", 1}, {"MSG_FUNC", "4"}, {"LOCK_USR", "U2;"}});
     const MessageKey message {"EMCM01", {"A"}};
     const auto window = [&](const std::function<void(TfrmAdvProp &)> &work) {
-        TfrmAdvProp properties(message, selectRow("M_CM", message.where()), nullptr);
-        work(properties);
-        EXPECT_TRUE(properties.apply());
+        QTimer::singleShot(0, qApp, [&] {
+            auto *properties = dynamic_cast<TfrmAdvProp *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(properties);
+            work(*properties);
+            EXPECT_TRUE(properties->apply());
+            properties->reject();
+        });
+        const MessageAnswers answers {mrYes}; // it is locked
+        CreateAdvProp(message, nullptr);
     };
+    lockElsewhere("U2");
     window([](TfrmAdvProp &properties) {
         properties.findChild<QCheckBox *>("pnlCompleted")->click();
         properties.findChild<QSpinBox *>("wwDBSpinVersion")->setValue(3);
@@ -776,14 +783,15 @@ TEST_F(ExplorerTest, AdvancedPropertiesLogWhatTheyChange)
     EXPECT_EQ(log.text("SEQ_NO") + log.text("MSG_FUNC") + log.text("UID"), "29U1");
     EXPECT_EQ(selectRow("M_CM", {}).text("LOCK_USR"), "U2;"); // nobody's lock is lost by the way
 
-    window([](TfrmAdvProp &properties) { properties.findChild<QCheckBox *>("chkLockFld")->click(); });
-    EXPECT_EQ(selectRow("M_CM", {}).text("LOCK_USR"), "U1;");
-    window([](TfrmAdvProp &properties) { properties.findChild<QCheckBox *>("chkLockFld")->setChecked(false); });
-    common.ClearLockUsr(message);
-    window([](TfrmAdvProp &properties) { properties.findChild<QCheckBox *>("chkLockFld")->click(); });
+    const auto turnLock = [](TfrmAdvProp &properties) { properties.findChild<QCheckBox *>("chkLockFld")->click(); };
+    window(turnLock);
+    EXPECT_EQ(selectRow("M_CM", {}).text("LOCK_USR"), "");
+    window(turnLock);
     common.ReleaseAbandonedLocks();
     EXPECT_TRUE(selectRow("M_CM", {}).toBool("TOTALLOCK")); // it lasts
     EXPECT_FALSE(common.TakeTotalLock(message, false));
+    window(turnLock);
+    EXPECT_FALSE(selectRow("M_CM", {}).toBool("TOTALLOCK"));
 
     TfrmAdvProp late(message, selectRow("M_CM", message.where()), nullptr);
     updateData("M_CM", {{"STATUS", 15}}, message.where());

@@ -76,11 +76,11 @@ void CreateAdvProp(const MessageKey &message, QWidget *owner)
         && MessageDlgC(texts("CONFIRM_OPEN_ADVP"), mtConfirmation, mbYesNo) != mrYes)
         return;
 
-    // Others see who works on the message; whoever is in its outline stays there.
+    // Others see who works on the message, locked as it may be; whoever is in its outline stays there.
     const Where general = type.code == QLatin1String("EMCM01") ? outlineRow(message, {General}) : Where();
     const auto enter = [&](bool entering) {
         Transaction transaction;
-        entering ? aVexo_common->SetLockUsr(message) : aVexo_common->ClearLockUsr(message);
+        aVexo_common->ChangeLockUsr(type.table, message.where(), entering);
         if (!general.isEmpty())
             aVexo_common->ChangeLockUsr("M_TREE", general, entering);
         transaction.commit();

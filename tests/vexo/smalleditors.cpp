@@ -21,8 +21,8 @@ protected:
         key.values << insertData("DELTA_CM",
             {{"MSG_ID", "EMDL01"}, {"SID", "S"}, {"UMR", "6M07CLZI100028"}, {"VERSION", 2}, {"SEQUENCE", 1}, {"TXPRT_MODE", "1"},
                 {"STATUS", 14}});
-        insertRows("DELTA_MASTER", {"ID", "MASTER_ID", "MASTER_REF", "AMEND_IND"},
-            {{key.values.first(), 1, "B", "D"}, {key.values.first(), 2, "A", "D"}});
+        insertRows("DELTA_MASTER", {"ID", "MASTER_ID", "MASTER_REF", "AMEND_IND", "REMARKS"},
+            {{key.values.first(), 1, "B", "D"}, {key.values.first(), 2, "A", "D", "Shut out"}});
     }
     ~DeletionOfBills() override
     {
@@ -66,6 +66,7 @@ TEST_F(DeletionOfBills, TheListIsStoredInItsOrder)
     EXPECT_TRUE(page().save());
     EXPECT_FALSE(page().isChanged());
     EXPECT_EQ(storedBills(), QStringList({"1AD", "2aD", "3CD"})); // the validation reports what stands there twice
+    EXPECT_EQ(selectRow("DELTA_MASTER", key.where()).text("REMARKS"), "Shut out"); // no field shows it
     QTest::keyClicks(page().form().control("edtMasterRef"), "E"); // typed, but not added
     EXPECT_TRUE(page().isChanged());
     page().cancel();

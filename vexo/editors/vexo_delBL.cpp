@@ -30,17 +30,23 @@ void arrange(RecordPage &page)
     page.form().setCaption("edtMasterRef", texts("CAP_MASTER_REF", documentName(page.facts().header.text("TXPRT_MODE"))));
 }
 
-// The list is stored as a whole, numbered by its order.
+// The list is stored as a whole, numbered by its order. Columns that it doesn't show stay with their references.
 void save(RecordPage &page, Transaction &t)
 {
     saveDeltaHeader(page, t);
     const MessageKey &message = page.editor().message();
     DataSet &list = *page.form().grid("lstbxDeletionBL")->rows();
+    const QHash<QString, QVariant> same {{"ID", message.values.first()}, {"AMEND_IND", "D"}};
+    const QStringList columns = list.table()->names();
     QList<QVariantList> rows;
-    for (int row = 0; row < list.recordCount(); ++row)
-        rows << QVariantList {message.values.first(), row + 1, list.value("MASTER_REF", row), "D"};
+    for (int row = 0; row < list.recordCount(); ++row) {
+        QVariantList values;
+        for (const QString &column : columns)
+            values << (column == "MASTER_ID" ? row + 1 : same.value(column, list.value(column, row)));
+        rows << values;
+    }
     deleteData("DELTA_MASTER", message.where());
-    insertRows("DELTA_MASTER", {"ID", "MASTER_ID", "MASTER_REF", "AMEND_IND"}, rows);
+    insertRows("DELTA_MASTER", columns, rows);
     t.afterCommit([&list] { list.reload(); });
 }
 

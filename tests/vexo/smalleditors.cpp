@@ -117,6 +117,17 @@ TEST_F(DeletionOfBills, TheSecondUserReads)
     EXPECT_EQ(header().text("LOCK_USR"), "U2;");
 }
 
+// Customs have deleted the bills, and there is no next version.
+TEST_F(DeletionOfBills, AnAcknowledgedOneIsOnlyRead)
+{
+    updateData("DELTA_CM", {{"STATUS", SetGenStatus(gsACK, 1)}}, key.where());
+    ASSERT_TRUE(openMessage(key));
+    EXPECT_TRUE(openWindow("EMDL01")->isReadOnly());
+    for (const char *command : {"tlbtnValidate", "tlbtnSend", "actnDeletionBLSave"})
+        EXPECT_FALSE(openWindow("EMDL01")->findChild<QAction *>(command)->isEnabled()) << command;
+    EXPECT_EQ(header().text("LOCK_USR"), "");
+}
+
 TEST_F(DeletionOfBills, WhatCouldNotBeSavedIsNotSigned)
 {
     updateData("DELTA_CM", {{"STATUS", 3}}, key.where());

@@ -178,6 +178,11 @@ QString refusalToSign(const QString &type, const Row &header)
     return reasonAgainst(Act::Sign, type, header, state);
 }
 
+bool isConcluded(const QString &messageType, int status)
+{
+    return messageType == "EMDL01" && IsGeneralStatus(gsACK, status);
+}
+
 int statusAfterChange(const MessageType &type, int status)
 {
     for (const TGenStatus part : {gsCompleted, gsACK, gsUndelivered, gsSE, gsAE})

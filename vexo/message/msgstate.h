@@ -60,6 +60,9 @@ QString refusalToOpen(const MessageKey &message);
 QString refusalToSign(const MessageKey &message);
 QString refusalToSign(const QString &type, const Row &header);
 
+// Customs have acknowledged it, and it has no next version: nobody may change it any more.
+bool isConcluded(const QString &messageType, int status);
+
 // A change takes back the validation and whatever the customs service said of the last transmission. Of messages that are
 // sent but once it stays known that they were.
 int statusAfterChange(const MessageType &type, int status);

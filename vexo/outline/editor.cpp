@@ -215,7 +215,7 @@ bool ManifestEditor::loadPage(const NodePath &before)
         m_readOnly |= shown->isClosed();
         ntbkManifest->setCurrentWidget(shown);
         shown->focusField({});
-        shown->setReadOnly(m_readOnly, taken ? first : QString());
+        shown->setReadOnly(m_readOnly, whyReadOnly(first));
         showStatus();
     } catch (const Error &error) {
         failure = error.text();

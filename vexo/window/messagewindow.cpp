@@ -185,18 +185,28 @@ void MessageWindow::statusChanged()
         showHeader(m_message.header());
 }
 
+// A command that can't be used says why.
+static void offer(QAction &command, const QString &obstacle)
+{
+    command.setEnabled(obstacle.isEmpty());
+    const QString hint = Lang_XLat(gsUserLang, "MessageWindow.cap", command.objectName() + ".hint");
+    command.setToolTip(obstacle.isEmpty() ? tipOf(command, hint) : obstacle);
+}
+
 void MessageWindow::showHeader(const Row &stored)
 {
     setWindowTitle(messageTitle(m_message.type, stored) + "[*]");
     const int status = stored.toInt("STATUS");
     const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);
     const bool allowed = Host::instance().data->accessAllowed("VEXO", stored.text("SID"), Right::Sign);
-    m_validate->setEnabled(!m_reading);
-    m_sign->setEnabled(!m_reading && allowed && completed && !sent);
-    m_sign->setToolTip(!allowed ? words("HINT_NO_SIGN_RIGHT")
-            : sent              ? words("HINT_SENT")
-            : !completed        ? words("MSG_VALIDATE_BEFORE_SIGN")
-                                : tipOf(*m_sign));
+    const QString reading = m_reading ? whyReadOnly(aVexo_common->GetLockUsr(m_header.text("LOCK_USR"))) : QString();
+    offer(*m_validate, reading);
+    offer(*m_sign,
+        m_reading        ? reading
+            : !allowed   ? words("HINT_NO_SIGN_RIGHT")
+            : sent       ? words("HINT_SENT")
+            : !completed ? words("MSG_VALIDATE_BEFORE_SIGN")
+                         : QString());
 }
 
 // ---- Validation
@@ -316,7 +326,15 @@ void MessageWindow::join()
     const MessageType &type = messageType(m_message.type);
     const Where free = m_message.where().is("LOCK_USR", "").is("TOTALLOCK", 0).is("DELETED", 0);
     const auto take = [&] { return updateData(type.table, {{"LOCK_USR", aVexo_common->GetUsrID() + ";"}}, free) == 1; };
-    m_reading = m_readOnly = !type.outgoing || (!take() && !(aVexo_common->ReleaseAbandonedLocks(m_message) && take()));
+    m_reading = m_readOnly = !type.outgoing || isConcluded(m_message.type, m_message.header().toInt("STATUS"))
+        || (!take() && !(aVexo_common->ReleaseAbandonedLocks(m_message) && take()));
+}
+
+QString MessageWindow::whyReadOnly(const QString &first) const
+{
+    if (!first.isEmpty() && !sameText(first, aVexo_common->GetUsrID()))
+        return words(m_reading ? "CAP_READING" : "CAP_IN_USE", first);
+    return m_reading ? words("CAP_STATE", GetGenStatusDesc(m_header.toInt("STATUS"))) : QString();
 }
 
 void MessageWindow::releaseUser()
@@ -400,6 +418,6 @@ void FormWindow::reload()
     m_header = message().header();
     m_page->load({});
     m_readOnly = m_reading || m_page->isClosed();
-    m_page->setReadOnly(m_readOnly, aVexo_common->GetLockUsr(m_header.text("LOCK_USR")));
+    m_page->setReadOnly(m_readOnly, whyReadOnly(aVexo_common->GetLockUsr(m_header.text("LOCK_USR"))));
     statusChanged();
 }

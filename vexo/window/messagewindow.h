@@ -68,6 +68,8 @@ protected:
     // Saves the page's edits. A message is handed over as a whole only while nobody else works on it.
     bool mayHandOver(const QString &refusal);
     void join(); // the first user edits the message until they close it, whoever comes later reads it
+    // Beside the commands of a page that can only be read: `first` is the user who edits it, or none.
+    QString whyReadOnly(const QString &first) const;
     virtual MessageKey printed() const { return m_message; }
     virtual void releaseUser();
     void showOther(const MessageKey &message); // in place of this one, which nobody edits

@@ -57,12 +57,11 @@ void EditorPage::addScrolled(QWidget *sheet)
     m_body->addWidget(scroll, 1);
 }
 
-void EditorPage::setReadOnly(bool readOnly, const QString &user)
+void EditorPage::setReadOnly(bool readOnly, const QString &reason)
 {
     for (QAction *action : std::as_const(m_editing))
         action->setEnabled(!readOnly);
-    const bool taken = readOnly && !user.isEmpty();
-    m_locked->setText(taken ? words(m_editor.isReading() ? "CAP_READING" : "CAP_IN_USE", user) : QString());
+    m_locked->setText(readOnly ? reason : QString());
     m_locked->setToolTip(m_locked->text());
     applyReadOnly(readOnly);
 }

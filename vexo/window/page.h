@@ -27,7 +27,7 @@ public:
     virtual void focusFirst() { } // where typing starts
     virtual QWidget *focusField(const QString &) { return nullptr; } // marks it; an empty name clears the mark
 
-    void setReadOnly(bool readOnly, const QString &user);
+    void setReadOnly(bool readOnly, const QString &reason);
     MessageWindow &editor() const { return m_editor; }
     QToolBar &bar() const { return *m_bar; }
 

@@ -209,20 +209,22 @@ TEST_F(DialogTest, EnterPressesTheButtonThatHasTheFocus)
     EXPECT_EQ(column("M_CNTNR", "CNTNR_NO"), QStringList({"A1", "A2"}));
 }
 
-TEST_F(DialogTest, AReadOnlyPageWritesNothing)
+TEST_F(DialogTest, WhoOnlyLooksWritesNothing)
 {
     insertData("M_CNTNR", {{"UMR", "U1"}, {"CNTNR_NO", "ABCU1"}, {"VOL_TEU", 1.5}});
     DialogContext reading = context();
-    reading.readOnly = true;
-    QTimer::singleShot(0, [] {
-        auto *dialog = QApplication::activeModalWidget();
-        ASSERT_TRUE(dialog);
-        EXPECT_TRUE(dialog->findChild<QLineEdit *>("wCntnrNo")->isReadOnly());
-        EXPECT_EQ(dialog->findChild<QLineEdit *>("wVol")->text(), "1.50");
-        EXPECT_FALSE(dialog->findChild<QPushButton *>("btbtnMore")->isEnabled());
-        static_cast<QDialog *>(dialog)->accept();
-    });
-    EXPECT_FALSE(editEntry(reading, EntryList::Containers, "ABCU1"));
+    for (const bool readOnly : {false, true}) {
+        reading.readOnly = readOnly;
+        QTimer::singleShot(0, [readOnly] {
+            auto *dialog = QApplication::activeModalWidget();
+            ASSERT_TRUE(dialog);
+            EXPECT_EQ(dialog->findChild<QLineEdit *>("wCntnrNo")->isReadOnly(), readOnly);
+            EXPECT_EQ(dialog->findChild<QLineEdit *>("wVol")->text(), "1.50");
+            EXPECT_NE(dialog->findChild<QPushButton *>("btbtnMore")->isEnabled(), readOnly);
+            static_cast<QDialog *>(dialog)->accept();
+        });
+        EXPECT_FALSE(editEntry(reading, EntryList::Containers, "ABCU1"));
+    }
     EXPECT_FALSE(deleteEntries(reading, EntryList::Containers, {"ABCU1"}));
     EXPECT_EQ(resets, 0);
     EXPECT_EQ(countRows("M_CNTNR"), 1);

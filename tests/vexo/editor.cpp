@@ -239,6 +239,9 @@ TEST_F(EditorTest, ASaveTakesTheValidationBack)
 {
     updateData("M_CM", {{"STATUS", 494}, {"VALIDATING", true}}, key.where());
     openCargoManifest("U")->moveTo(bill3);
+    EXPECT_TRUE(page().save()); // nothing has changed
+    EXPECT_EQ(selectRow("M_CM", key.where()).toInt("STATUS"), 494);
+    page().form().enter("wTraffic", "T");
     EXPECT_TRUE(page().save());
     const Row manifest = selectRow("M_CM", key.where());
     EXPECT_EQ(manifest.toInt("STATUS"), 269); // queried, sent, signed, prepared
@@ -386,6 +389,7 @@ TEST_F(EditorTest, CaptionsNameTheHouseReferences)
     openCargoManifest("U")->moveTo({Master, 3, 0, 7});
     EXPECT_TRUE(page().form().isShown("wdbedtHseRef4"));
     EXPECT_FALSE(page().form().isShown("wdbedtHseRef5"));
+    page().form().enter("wdbedtGodown", "G");
     EXPECT_TRUE(page().save());
     EXPECT_EQ(selectRow("M_TREE", outlineRow(key, {Master, 3, 0, 7})).text("CAPTION"), "[7] A, , C");
     page().form().enter("wdbedtHseRef1", "");

@@ -141,6 +141,8 @@ void QueryItemPage::load(const NodePath &node)
 bool QueryItemPage::save()
 {
     m_answer->flush();
+    if (!isChanged())
+        return true;
     const QVariantList item {m_response.text("QUERY_REF_NO"), m_response.text("QUERY_ITEMNO")};
     const bool done = action({m_editor.texts, "SYS_SAV_GQ_RESPONSE", item + m_editor.logArguments()}, [this](Transaction &t) {
         m_response.updateBatch();

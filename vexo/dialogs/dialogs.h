@@ -38,8 +38,8 @@ struct DialogContext
 };
 
 // ---- Rows of the flat lists. Each function reads and writes the database, not the page's dataset. Add and edit return the
-// key of the row saved last, or nothing; they reset the message to prepared before the dialog opens, unless it is read-only.
-// Of a row that another user has deleted, edit says so and returns its key: the list is out of date.
+// key of the row saved last, or nothing: whoever only looks changes nothing. Of a row that another user has deleted, edit
+// says so and returns its key: the list is out of date.
 enum class EntryList { Containers, Forwarders, TerminalOperators };
 std::optional<QString> addEntry(const DialogContext &context, EntryList list); // also from company profiles
 std::optional<QString> editEntry(const DialogContext &context, EntryList list, const QString &key);

@@ -112,7 +112,7 @@ void EntryDialog::log(const QString &action, const QString &key, const QString &
             success ? m_texts.log("SYS_ACTION_SUCCESS", action, key) : m_texts.log("SYS_ACTION_FAIL", action),
             words.value(0).toString(), words.value(1).toString(), words.value(2).toString(), failure);
     }
-    Host::instance().data->log(strip(text), "VEXO", "OPERATION", success); // opened and closed again: no action word
+    Host::instance().data->log(text, "VEXO", "OPERATION", success);
 }
 
 bool EntryDialog::isBlankRow() const
@@ -143,21 +143,21 @@ QString EntryDialog::copyProfile(const QString &company) const
 // Writes the typed row and copies the companies, all or nothing.
 bool EntryDialog::save(const QStringList &companies)
 {
-    QString action, key, saved;
+    const QString action = m_texts.log(m_new ? "ACTION_INSERT" : "ACTION_SAVE");
+    QString key, saved;
     try {
         m_form->flush();
+        if (companies.isEmpty() && (m_new ? m_mode == Mode::ProfilesOnly : !m_row.isChanged()))
+            return true;
         key = strip(m_row.text(m_spec.key));
-        if (m_new || m_row.isChanged()) {
-            action = m_texts.log(m_new ? "ACTION_INSERT" : "ACTION_SAVE");
-            m_row.setText(m_spec.key, key);
-        }
+        m_row.setText(m_spec.key, key);
         Transaction transaction;
         if (!key.isEmpty()) {
             if (m_new || (m_spec.exactKey ? key != m_originalKey : !sameText(key, m_originalKey)))
                 checkNew(key);
             m_row.updateBatch();
             saved = key;
-        } else if ((companies.isEmpty() && m_mode != Mode::ProfilesOnly) || !isBlankRow()) {
+        } else if (companies.isEmpty() || !isBlankRow()) {
             if (m_tabs)
                 m_tabs->setCurrentWidget(m_entryPage);
             throw m_texts.error(m_spec.missing);

@@ -70,7 +70,7 @@ private:
     QPushButton *m_ok = nullptr, *m_more = nullptr;
 };
 
-// Copies forwarders from company profiles; true when the dialog was closed with OK.
+// Copies forwarders from company profiles; true when there were any.
 bool loadForwarders(const DialogContext &context);
 
 // What differs between the message types that these dialogs serve.

@@ -141,26 +141,8 @@ QString profileText(const Row &company, const char *source, const Table &table, 
 
 namespace {
 
-// Whoever opens a row to change it takes the message back to prepared, whatever the dialog's outcome.
-bool begin(const DialogContext &context)
-{
-    if (context.readOnly || !context.resetToPrepared)
-        return true;
-    try {
-        Transaction transaction;
-        context.resetToPrepared(transaction);
-        transaction.commit();
-    } catch (const Error &error) {
-        MessageDlgC(error.text(), mtError);
-        return false;
-    }
-    return true;
-}
-
 std::optional<QString> run(const DialogContext &context, EntryList list, EntryDialog::Mode mode, const QString &key = {})
 {
-    if (!begin(context))
-        return {};
     EntryDialog dialog(context, list, mode, key);
     dialog.exec();
     return dialog.savedKey();
@@ -185,9 +167,7 @@ std::optional<QString> editEntry(const DialogContext &context, EntryList list, c
 
 bool loadForwarders(const DialogContext &context)
 {
-    EntryDialog dialog(context, EntryList::Forwarders, EntryDialog::Mode::ProfilesOnly);
-    dialog.exec();
-    return dialog.savedKey().has_value();
+    return run(context, EntryList::Forwarders, EntryDialog::Mode::ProfilesOnly).has_value();
 }
 
 bool deleteEntries(const DialogContext &context, EntryList list, const QStringList &keys)

@@ -63,6 +63,8 @@ bool DeclarationPage::isChanged() const
 
 bool DeclarationPage::save()
 {
+    if (!isChanged())
+        return true;
     const QString code = chosen();
     const bool done = action({m_editor.texts, "SYS_SAV_DECL", m_editor.logArguments()}, [&](Transaction &t) {
         updateData(messageType(m_editor.message().type).table, {{"DECLARE_CODE", code}}, m_editor.message().where());

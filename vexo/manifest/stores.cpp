@@ -271,6 +271,8 @@ bool StoresPage::save()
                 rows.setValue("QTY", 0);
         }
     }
+    if (!isChanged())
+        return true;
     const bool declared = m_declared->isChecked();
     const bool done =
         action({texts, m_kind == Held ? "SYS_SAVE_SH" : "SYS_SAVE_SL", m_editor.logArguments()}, [&](Transaction &t) {

@@ -311,6 +311,8 @@ bool RecordPage::save()
         MessageDlgC(error.text(), mtWarning);
         return false;
     }
+    if (!isChanged())
+        return true;
     LogEntry entry {m_editor.texts, m_spec.log, m_editor.logArguments(m_numbers)};
     const bool done = action(entry, [&](Transaction &t) {
         if (m_spec.saving)

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QCloseEvent>
 #include <QDialog>
 #include <QFontDatabase>
 #include <QHBoxLayout>
@@ -56,7 +57,8 @@ QString textOr(const char *key, const char *fallback)
     return text.isEmpty() ? QString::fromLatin1(fallback) : text;
 }
 
-// Escape presses OK when it stands without Cancel, or Cancel; otherwise the user has to choose.
+// Escape presses OK when it stands without Cancel, or Cancel; otherwise the user has to choose. Closing the box at its title
+// bar is Cancel, even where no button says so: whoever asked does nothing then.
 class Box : public QDialog
 {
 public:
@@ -80,6 +82,7 @@ protected:
         if (escapable)
             done(mrCancel);
     }
+    void closeEvent(QCloseEvent *) override { done(mrCancel); }
 };
 
 }

@@ -23,3 +23,16 @@ TEST(MessageBoxes, AnswerToPlainLetters)
     EXPECT_EQ(press({Qt::Key_Y}), mrYes);
     EXPECT_EQ(QGuiApplication::clipboard()->text(), "Delete it?");
 }
+
+// Escape is pressed too easily to choose between Yes and No.
+TEST(MessageBoxes, CloseWithoutAnAnswerAtTheirTitleBarOnly)
+{
+    const QScopedValueRollback shown(messageResponder, {});
+    QTimer::singleShot(0, qApp, [] {
+        QWidget *box = QApplication::activeModalWidget();
+        QTest::keyClick(box, Qt::Key_Escape);
+        EXPECT_TRUE(box->isVisible());
+        box->close();
+    });
+    EXPECT_EQ(MessageDlgC("Save it?", mtConfirmation, mbYesNo), mrCancel);
+}

@@ -323,7 +323,7 @@ bool goesOnAfter(const BuildError &error, const Entry &entry, bool isLast)
         texts("MSG_SIGN_FAIL", entry.subject(gsUserLang)) + "\r\n" + error.text() + "\r\n" + texts("STR_ERR_CODE", error.code);
     if (isLast)
         return MessageDlgC(what, mtError), true;
-    return MessageDlgC(what + "\r\n" + texts("MSG_ASK_PROCESS_NEXT"), mtError, mbYesNo) != mrNo;
+    return MessageDlgC(what + "\r\n" + texts("MSG_ASK_PROCESS_NEXT"), mtError, mbYesNo) == mrYes;
 }
 
 void tellSummary(int messages, int done, int failed)

@@ -359,7 +359,8 @@ void MessageWindow::closeEvent(QCloseEvent *event)
             return;
     {
         const QScopedValueRollback leaving(m_busy, true);
-        if (!leavePage(true))
+        // Carrier information can stay open as well, when it is closed at its title bar.
+        if (!leavePage(m_message.type != "EMCI01" || !event->spontaneous()))
             return;
         try {
             releaseUser();

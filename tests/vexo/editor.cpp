@@ -365,6 +365,8 @@ TEST_F(EditorTest, WithoutOptionalFieldsARequiredOneStays)
     openCargoManifest("U")->moveTo({Master, 3, 0, 1});
     EXPECT_TRUE(page().form().isShown("wdbcmbxTranshipment"));
     EXPECT_FALSE(page().form().isShown("wdbedtGodown"));
+    frmCargoManifest->findChild<QAction *>("tlbtnOptional")->trigger();
+    EXPECT_TRUE(page().form().isShown("wdbedtGodown"));
 }
 
 TEST_F(EditorTest, Statement2HasTheActualDate)

@@ -84,6 +84,18 @@ BillEditor::BillEditor(const EditorSpec &spec, const MessageKey &message, QWidge
     }
     line->addStretch();
     m_hasReferences = countRows(message.table("REF"), message.where());
+    tlbtnOptional = command("tlbtnOptional", "fields", [this] { showOptionalFields(tlbtnOptional->isChecked()); });
+    tlbtnOptional->setCheckable(true);
+    tlbtnOptional->setChecked(aVexo_common->GetOptionalFld(message.type));
+    m_last = tlbtnOptional;
+}
+
+void BillEditor::showOptionalFields(bool show)
+{
+    if (!leavePage())
+        return tlbtnOptional->setChecked(!show);
+    aVexo_common->SetOptionalFld(message().type, show);
+    reload();
 }
 
 void BillEditor::showHeader(const Row &stored)

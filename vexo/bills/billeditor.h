@@ -19,6 +19,10 @@ protected:
     void openDialog(const TNodePosData &position) override;
     void showHeader(const Row &stored) override;
     bool m_hasReferences = false; // the message answers something
+
+private:
+    void showOptionalFields(bool show);
+    QAction *tlbtnOptional;
 };
 
 // codeList(), and the words for codes that no table holds.

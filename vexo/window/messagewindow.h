@@ -80,6 +80,7 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
     QToolBar *tlbrMain;
+    QAction *m_last = nullptr; // further commands stand before it
     Row m_header;
     TFocusCtrl m_focus; // what the next dialog is to focus
     bool m_readOnly = false;
@@ -93,7 +94,6 @@ private:
     MessageKey m_message;
     QPointer<ValidationLog> m_findings;
     QAction *m_validate = nullptr, *m_sign = nullptr; // outgoing messages only
-    QAction *m_last = nullptr; // further commands stand before it
 };
 
 // A window with a single page: the message's header and the rows that belong to it.

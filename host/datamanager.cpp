@@ -77,11 +77,14 @@ void HostData::log(const QString &text, const QString &service, const QString &c
 {
     // What was logged has happened: a log that can't be written must not make it look undone.
     try {
-        Transaction t;
+        std::optional<Transaction> within; // by itself it is one statement, which needs none
+        if (Connection::instance().isInTransaction())
+            within.emplace();
         insertData("SYS_LOG",
             {{"LOG_DATE", CurrentDT()}, {"UID", userId()}, {"SRVC_ID", service}, {"CATEGORY", category},
                 {"RESULT", success ? "SUCCESS" : "FAILED"}, {"DESCRIPTION", text}});
-        t.commit();
+        if (within)
+            within->commit();
     } catch (const Error &error) {
         qWarning("The system log can't be written: %s", error.what());
     }

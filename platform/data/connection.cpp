@@ -202,8 +202,12 @@ Rows Connection::read(const QString &sql, const QVariantList &values, const QStr
     return rows;
 }
 
-Transaction::Transaction(Connection &connection) : m_connection(connection), m_depth(connection.m_depth + 1)
+Transaction::Transaction(Connection &connection, Kind kind)
+    : m_connection(connection), m_part(kind == PartOfAnother && connection.isInTransaction()),
+      m_depth(connection.m_depth + (m_part ? 0 : 1))
 {
+    if (m_part)
+        return;
     if (m_depth > 1)
         connection.run(QStringLiteral("SAVEPOINT level%1").arg(m_depth));
     else // SQLite: a writer that waits at its start can't fail half way with "database is locked"
@@ -220,6 +224,10 @@ Transaction::~Transaction()
 void Transaction::commit()
 {
     Q_ASSERT(m_open && m_connection.m_depth == m_depth);
+    if (m_part) {
+        m_open = false;
+        return;
+    }
     m_connection.run(m_depth > 1 ? QStringLiteral("RELEASE SAVEPOINT level%1").arg(m_depth) : QStringLiteral("COMMIT"));
     m_open = false;
     m_connection.m_depth = m_depth - 1;
@@ -237,6 +245,8 @@ void Transaction::commit()
 void Transaction::rollback()
 {
     m_open = false;
+    if (m_part)
+        return;
     m_connection.m_depth = m_depth - 1;
     QList<Connection::Hook> undone;
     for (const Connection::Hook &hook : m_connection.m_rollbackHooks)

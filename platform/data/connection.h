@@ -73,7 +73,9 @@ private:
 class Transaction
 {
 public:
-    explicit Transaction(Connection &connection = Connection::instance());
+    // One that can only fail together with the one around it needs no savepoint, which costs two trips to the server.
+    enum Kind { Whole, PartOfAnother };
+    explicit Transaction(Connection &connection = Connection::instance(), Kind kind = Whole);
     ~Transaction();
     Transaction(const Transaction &) = delete;
     Transaction &operator=(const Transaction &) = delete;
@@ -87,6 +89,7 @@ public:
 
 private:
     Connection &m_connection;
-    int m_depth;
+    const bool m_part;
+    const int m_depth;
     bool m_open = true;
 };

@@ -18,25 +18,39 @@ DataSet::DataSet(Writes writes, QObject *parent) : QObject(parent), m_writes(wri
 
 void DataSet::open(const QString &table, const Where &where, const QString &order)
 {
-    Where full = where;
-    if (const auto [column, value] = Catalogue::instance().condition(table); !column.isEmpty())
-        full.is(column, value);
-    openSql(table, selectSql(table, where, order), full.values());
+    openSql(table, selectSql(table, where, order), conditioned(table, where).values());
+}
+
+void DataSet::open(const QString &table, const Where &where, const QList<Row> &rows)
+{
+    setQuery(table, selectSql(table, where, {}), conditioned(table, where).values(), {});
+    QList<QVariantList> values;
+    for (const Row &row : rows) {
+        values << QVariantList();
+        for (const Column &column : m_table->columns)
+            values.last() << row.value(column.name);
+    }
+    take(Rows(*m_table, values), {});
 }
 
 void DataSet::openSql(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others)
 {
-    m_table = &Catalogue::instance().table(table);
-    m_tables = QStringList {table} + others;
-    m_sql = sql;
-    m_values = values;
-    m_sortField = -1;
+    setQuery(table, sql, values, others);
     try {
         read(false);
     } catch (const Error &) {
         close(); // the rows of the query before would be taken for those of this one
         throw;
     }
+}
+
+void DataSet::setQuery(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others)
+{
+    m_table = &Catalogue::instance().table(table);
+    m_tables = QStringList {table} + others;
+    m_sql = sql;
+    m_values = values;
+    m_sortField = -1;
 }
 
 void DataSet::reload()
@@ -67,8 +81,12 @@ void DataSet::read(bool keepPlace)
         for (const QString &column : m_table->key)
             if (hasField(column))
                 place << value(column);
-    const QStringList placeColumns = m_table->key.mid(0, place.size());
+    take(rows, place);
+}
 
+void DataSet::take(const Rows &rows, const QVariantList &place)
+{
+    const QStringList placeColumns = m_table->key.mid(0, place.size());
     m_names = rows.names();
     m_types.clear();
     m_baseColumn.clear();
@@ -403,7 +421,7 @@ void DataSet::updateBatch()
     post();
     if (!isChanged())
         return;
-    Transaction transaction;
+    Transaction transaction(Connection::instance(), Transaction::PartOfAnother);
     // This one may fail or one around it: then everything written here is pending again.
     const auto undo = std::make_shared<QList<Record>>();
     transaction.afterRollback([self = QPointer(this), undo, touched = m_touched] {

@@ -25,6 +25,8 @@ public:
 
     // Opening drops pending edits: ask and save before. When it fails, the dataset is closed.
     void open(const QString &table, const Where &where = {}, const QString &order = {});
+    // The same with rows that were read already, by whoever needs them for something else too.
+    void open(const QString &table, const Where &where, const QList<Row> &rows);
     // A join or partial select; changes go to `table`, whose key must be among the columns.
     void openSql(const QString &table, const QString &sql, const QVariantList &values = {}, const QStringList &others = {});
     void reload(); // the same query again; stays on the same row, by key
@@ -99,7 +101,9 @@ private:
     int indexOf(ColumnName column) const;
     Record &current();
     const Record *recordAt(int row) const;
+    void setQuery(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others);
     void read(bool keepPlace);
+    void take(const Rows &rows, const QVariantList &place);
     void show(qint64 wanted);
     void setState(State state);
     void put(int field, const QVariant &value);

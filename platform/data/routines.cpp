@@ -38,13 +38,6 @@ QString orderOf(const Table &table, const QString &order)
     return parts.join(", ");
 }
 
-// A second name's own condition joins every search by it.
-Where conditioned(const QString &table, const Where &where)
-{
-    const auto [column, value] = Catalogue::instance().condition(table);
-    return column.isEmpty() ? where : Where(where).is(column, value);
-}
-
 QString marks(qsizetype count)
 {
     return QStringList(count, "?").join(", ");
@@ -159,6 +152,12 @@ Where &Where::all(const Where &others)
     return others.isEmpty() ? *this : raw(others.m_sql, others.m_values);
 }
 
+Where conditioned(const QString &table, const Where &where)
+{
+    const auto [column, value] = Catalogue::instance().condition(table);
+    return column.isEmpty() ? where : Where(where).is(column, value);
+}
+
 QString selectSql(const QString &table, const Where &where, const QString &order, const QString &columns)
 {
     const Table &base = Catalogue::instance().table(table);
@@ -232,10 +231,8 @@ QVariant insertData(const QString &table, const Fields &fields)
     return number;
 }
 
-int updateData(const QString &table, const Fields &fields, const Where &where)
+static std::pair<QString, QVariantList> update(const Table &base, const Fields &fields, const Where &where)
 {
-    const Table &base = Catalogue::instance().table(table);
-    const Where full = conditioned(table, where);
     QStringList settings;
     QVariantList values;
     for (const auto &[name, value] : fields) {
@@ -243,7 +240,20 @@ int updateData(const QString &table, const Fields &fields, const Where &where)
         settings << column.name + " = ?";
         values << stored(column, value);
     }
-    return db().run("UPDATE " + base.name + " SET " + settings.join(", ") + full.clause(), values + full.values());
+    return {"UPDATE " + base.name + " SET " + settings.join(", ") + where.clause(), values + where.values()};
+}
+
+int updateData(const QString &table, const Fields &fields, const Where &where)
+{
+    const auto [sql, values] = update(Catalogue::instance().table(table), fields, conditioned(table, where));
+    return db().run(sql, values);
+}
+
+Row updateRow(const QString &table, const Fields &fields, const Where &where)
+{
+    const Table &base = Catalogue::instance().table(table);
+    const auto [sql, values] = update(base, fields, conditioned(table, where));
+    return db().read(sql + " RETURNING " + base.names().join(", "), values, {table}).first();
 }
 
 int deleteData(const QString &table, const Where &where)

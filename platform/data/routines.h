@@ -55,6 +55,7 @@ int countRows(const QString &table, const Where &where = {});
 
 QVariant insertData(const QString &table, const Fields &fields); // the identity value, if the table has one
 int updateData(const QString &table, const Fields &fields, const Where &where); // the number of rows changed
+Row updateRow(const QString &table, const Fields &fields, const Where &where); // the same for one row: as it is then, or none
 int deleteData(const QString &table, const Where &where);
 void insertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows); // by the hundred
 
@@ -64,5 +65,7 @@ void skipNumbersInUse(const Table &table);
 // Takes the next number of a counter column in one step; after `last` it starts again at 1.
 int nextNumber(const QString &table, const Where &where, const QString &column, int last = 0);
 
-// The statement behind selectRows, for datasets and joins.
+// The statement behind selectRows, for datasets and joins. Its values are those of conditioned(): a second name's own condition
+// joins every search by it.
+Where conditioned(const QString &table, const Where &where);
 QString selectSql(const QString &table, const Where &where, const QString &order, const QString &columns = "*");

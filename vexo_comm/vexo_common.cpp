@@ -156,32 +156,47 @@ int UserCount(const QString &list)
     return int(list.count(';'));
 }
 
-// Reads, decides and writes in one transaction that holds the row: two users who open a message at once both count.
-QString TVexo_common::ChangeLockUsr(const QString &table, const Where &where, bool add, const QString &other)
+// In one statement: of two users who come at once both count. Whoever is there already keeps their place, as the first one
+// edits.
+Rows TVexo_common::MoveLockUsr(const QString &table, const Where &from, const Where &to, const QString &other)
 {
-    const QString user = other.isEmpty() ? GetUsrID() : other;
-    Transaction transaction;
-    const Row row = lockRows(table, where, "LOCK_USR").first();
-    if (!row.exists())
+    const QString user = (other.isEmpty() ? GetUsrID() : other).toUpper() + ";";
+    const QString list = "UPPER(COALESCE(LOCK_USR, ''))", others = "REPLACE(';' || " + list + ", ?, ';')";
+    const QString without = "NULLIF(SUBSTR(" + others + ", 2), '')";
+    const QString with = "CASE WHEN " + others + " = ';' || " + list + " THEN " + list + " || ? ELSE " + list + " END";
+    QList<Where> rows;
+    QString change = without;
+    QVariantList values;
+    if (!to.isEmpty()) {
+        change = "CASE WHEN " + to.sql() + " THEN " + with + " ELSE " + without + " END";
+        values = to.values() + QVariantList {";" + user, user};
+        rows << to;
+    }
+    if (!from.isEmpty())
+        rows << from;
+    if (rows.isEmpty())
         return {};
-    const QString before = row.text("LOCK_USR");
-    QString list = before;
-    if (!add)
-        list = RemoveLockUsr(before, user);
-    else if (!HasLockUsr(before, user))
-        list = before + user + ";";
-    if (list != before)
-        updateData(table, {{"LOCK_USR", list}}, where);
-    transaction.commit();
-    return list;
+    const Where all = Where().anyOf(rows);
+    return Connection::instance().read("UPDATE " + table + " SET LOCK_USR = " + change + all.clause() + " RETURNING "
+            + Catalogue::instance().table(table).names().join(", "),
+        values + QVariantList {";" + user} + all.values(), {table});
+}
+
+QString TVexo_common::ChangeLockUsr(const QString &table, const Where &where, bool add)
+{
+    return MoveLockUsr(table, add ? Where() : where, add ? where : Where()).first().text("LOCK_USR");
 }
 
 // Whoever deletes or locks a message asks in the same way that nobody has it open: only one of both wins.
-void TVexo_common::SetLockUsr(const MessageKey &message)
+Row TVexo_common::SetLockUsr(const MessageKey &message)
 {
     const MessageType &type = messageType(message.type);
-    if (type.outgoing && ChangeLockUsr(type.table, message.where().is("TOTALLOCK", 0).is("DELETED", 0), true).isEmpty())
+    if (!type.outgoing)
+        return message.header();
+    const Row header = MoveLockUsr(type.table, {}, message.where().is("TOTALLOCK", 0).is("DELETED", 0)).first();
+    if (!header.exists())
         throw texts.error("MSG_TAKEN_MEANWHILE", GetMsgName(message.type));
+    return header;
 }
 
 void TVexo_common::ClearLockUsr(const MessageKey &message)
@@ -231,10 +246,36 @@ void TVexo_common::ReleaseAbandonedLocks(bool starting)
             ReleaseAbandonedLocks(type, selectRows(type.table, locked), starting);
 }
 
-bool TVexo_common::ReleaseAbandonedLocks(const MessageKey &message)
+// The users in the lists of some rows, each once.
+static QStringList listed(const Rows &rows)
+{
+    QStringList users;
+    for (const Row row : rows)
+        users += row.text("LOCK_USR").toUpper().split(';', Qt::SkipEmptyParts);
+    users.removeDuplicates();
+    return users;
+}
+
+bool TVexo_common::ReleaseAbandonedLocks(const MessageKey &message, bool starting)
 {
     const MessageType &type = messageType(message.type);
-    return type.outgoing && ReleaseAbandonedLocks(type, selectRows(type.table, message.where()));
+    if (!type.outgoing)
+        return false;
+    bool released = ReleaseAbandonedLocks(type, selectRows(type.table, message.where()), starting);
+    // A mark in the outline counts only while its user has the message open: when the answer to a commit gets lost, one stays.
+    const Catalogue &tables = Catalogue::instance();
+    const QString outline = message.table("TREE");
+    if (tables.table(outline).family != tables.table(type.table).family)
+        return released;
+    const Where marked = message.where().isNot("LOCK_USR", "");
+    const QStringList marks = listed(selectRows(outline, marked, {}, "LOCK_USR"));
+    const QStringList present = listed(selectRows(type.table, marked, {}, "LOCK_USR")); // where they were first
+    for (const QString &user : marks)
+        if (!present.contains(user)) {
+            MoveLockUsr(outline, marked, {}, user);
+            released = true;
+        }
+    return released;
 }
 
 // A program that was killed leaves its marks in the database, but neither its lock files nor its user's login.
@@ -265,12 +306,9 @@ bool TVexo_common::ReleaseAbandonedLocks(const MessageType &type, const Rows &he
 // An entry in a message's own list is followed by one in its outline.
 void TVexo_common::forgetUser(const MessageType &type, const QVariant &message, const QString &user)
 {
-    for (const Table *table : Catalogue::instance().family(type.table)) {
-        const Where rows = Where().is(table->messageKey(), message);
-        for (const Row row : table->has("LOCK_USR") ? selectRows(table->name, Where(rows).isNot("LOCK_USR", "")) : Rows())
-            if (HasLockUsr(row.text("LOCK_USR"), user))
-                ChangeLockUsr(table->name, Where(rows).is("LOCK_USR", row.text("LOCK_USR")), false, user);
-    }
+    for (const Table *table : Catalogue::instance().family(type.table))
+        if (table->has("LOCK_USR"))
+            MoveLockUsr(table->name, Where().is(table->messageKey(), message).isNot("LOCK_USR", ""), {}, user);
 }
 
 // ---------------------------------------------------------------- government status
@@ -328,9 +366,11 @@ void TVexo_common::ChangeStatus(const char *table, int on, int off, const Where 
 
 int TVexo_common::SetMsgFunction(const QString &msgType, const QString &UMR, const QString &statement) const
 {
-    if (msgType != "EMCM01")
-        return 9;
-    const Row manifest = selectRow("M_CM", {{"UMR", UMR}});
+    return msgType == "EMCM01" ? functionOf(selectRow("M_CM", {{"UMR", UMR}}), statement) : 9;
+}
+
+int TVexo_common::functionOf(const Row &manifest, const QString &statement) const
+{
     if (manifest.toBool("STATEIISENT"))
         return 4;
     const QString wanted = statement.isEmpty() ? manifest.text("STATEMENT") : statement;

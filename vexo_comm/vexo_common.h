@@ -37,14 +37,16 @@ public:
         const QString &extra = {}) const;
 
     // ---- Record locks: the users who have a message open ("U1;U2;"), and the lock of the whole message
-    void SetLockUsr(const MessageKey &message); // adds the current user; throws Error when it was deleted or locked
+    Row SetLockUsr(const MessageKey &message); // adds the current user; throws Error when it was deleted or locked. The header
     void ClearLockUsr(const MessageKey &message); // removes him
     QString GetLockUsr(const QString &list) const; // the first one
     QString RemoveLockUsr(const QString &list, const QString &user) const;
     bool HasLockUsr(const QString &list, const QString &user) const; // as a whole entry
     bool IsViewByOtherUsr(const QString &list) const;
     // The same for any row with a LOCK_USR column, such as a node of the outline; returns the list as it is afterwards.
-    QString ChangeLockUsr(const QString &table, const Where &where, bool add, const QString &user = {});
+    QString ChangeLockUsr(const QString &table, const Where &where, bool add);
+    // Takes the user out of the lists of some rows and into those of others; either may be none. The rows as they are then.
+    Rows MoveLockUsr(const QString &table, const Where &from, const Where &to, const QString &user = {});
     // The whole message is locked as long as this program lives: should it be killed, the next start anywhere lifts the lock.
     void SetTotalLock(const MessageKey &message, bool locked);
     // Locks the message unless it is locked or, when nobody may have it open, in use. False: someone else was first.
@@ -53,7 +55,7 @@ public:
     // any. At the user's start they have nothing open themselves, whatever an interrupted run left.
     void ReleaseAbandonedLocks(bool starting = false);
     bool ReleaseAbandonedLocks(const MessageType &type, const Rows &headers, bool starting = false);
-    bool ReleaseAbandonedLocks(const MessageKey &message); // before somebody is refused because of them
+    bool ReleaseAbandonedLocks(const MessageKey &message, bool starting = false); // before somebody is refused because of them
 
     // ---- Government status
     bool IsVEXOStatus(TVEXOStatus status, int value) const { return value & status; }
@@ -64,6 +66,7 @@ public:
     // Users and other programs change a message's status too, so its bits are changed where they are.
     static void ChangeStatus(const char *table, int on, int off, const Where &where);
     int SetMsgFunction(const QString &msgType, const QString &UMR, const QString &statement = {}) const; // 9 new, 4 change
+    int functionOf(const Row &manifest, const QString &statement = {}) const; // the same of a row that was read already
 
     // ---- Manifest references
     QString NewUMRNo(const QString &BRNo, const QString &branchNo, int seq) const;

@@ -43,6 +43,13 @@ protected:
     }
     QString usersOn(const NodePath &node) { return selectRow("M_TREE", outlineRow(key, node)).text("LOCK_USR"); }
     QString usersOfManifest() { return selectRow("M_CM", key.where()).text("LOCK_USR"); }
+    // A colleague has the manifest open at another workstation, and stands on that node.
+    void enterElsewhere(const QString &user, const NodePath &node)
+    {
+        lockElsewhere(user);
+        updateData("M_CM", {{"LOCK_USR", usersOfManifest() + user + ";"}}, key.where());
+        updateData("M_TREE", {{"LOCK_USR", user + ";"}}, outlineRow(key, node));
+    }
     // Clicks are answered from the event loop.
     void click(const NodePath &node)
     {
@@ -74,6 +81,8 @@ protected:
 
 TEST_F(EditorTest, WhoIsFirstOnANodeEditsIt)
 {
+    lockElsewhere("U1"); // both are logged in
+    lockElsewhere("XU1");
     TfrmCargoManifest *first = openCargoManifest("U");
     EXPECT_EQ(usersOfManifest(), "U1;");
     data.user = "XU1"; // ends like the other one
@@ -116,7 +125,7 @@ TEST_F(EditorTest, TwoManifestsStandSideBySide)
 
 TEST_F(EditorTest, BillsAreAddedAndDeletedBesideAColleague)
 {
-    updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, bills));
+    enterElsewhere("XU1", bills);
     TfrmCargoManifest *editor = openCargoManifest("U");
     EXPECT_TRUE(editor->moveTo(bills));
     EXPECT_FALSE(editor->isReadOnly());
@@ -125,7 +134,7 @@ TEST_F(EditorTest, BillsAreAddedAndDeletedBesideAColleague)
 
 TEST_F(EditorTest, APageOpensWhenTheColleagueHasLeft)
 {
-    updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, bill3));
+    enterElsewhere("XU1", bill3);
     TfrmCargoManifest *editor = openCargoManifest("U");
     EXPECT_TRUE(editor->moveTo(bill3));
     EXPECT_TRUE(editor->isReadOnly());
@@ -133,6 +142,22 @@ TEST_F(EditorTest, APageOpensWhenTheColleagueHasLeft)
     EXPECT_TRUE(QTest::qWaitForWindowActive(editor));
     QCoreApplication::processEvents();
     EXPECT_FALSE(editor->isReadOnly());
+}
+
+// A program that was killed leaves its user's marks behind, and so does a commit whose answer got lost.
+TEST_F(EditorTest, MarksOfUsersWhoAreGoneKeepNobodyOut)
+{
+    lockElsewhere("LOST");
+    updateData("M_TREE", {{"LOCK_USR", "LOST;"}}, outlineRow(key, bill3)); // the manifest isn't open there any more
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    updateData("M_CM", {{"LOCK_USR", "KILLED;U1;"}}, key.where());
+    updateData("M_TREE", {{"LOCK_USR", "KILLED;"}}, outlineRow(key, {Containers}));
+    for (const NodePath &node : {bill3, NodePath {Containers}}) {
+        EXPECT_TRUE(editor->moveTo(node));
+        EXPECT_FALSE(editor->isReadOnly());
+        EXPECT_EQ(usersOn(node), "U1;");
+    }
+    EXPECT_EQ(usersOfManifest(), "U1;");
 }
 
 TEST_F(EditorTest, TextInAnOpenCellIsAskedFor)
@@ -318,8 +343,7 @@ TEST_F(EditorTest, ARecordThatAColleagueAddedIsFoundInTheOutline)
 TEST_F(EditorTest, RecordsThatOthersWorkInStayWhenTheRestIsDeleted)
 {
     openCargoManifest("U")->moveTo(bills);
-    updateData("M_TREE", {{"LOCK_USR", "U2;"}}, outlineRow(key, item1));
-    lockElsewhere("U2");
+    enterElsewhere("U2", item1);
     data.entries.clear();
     MessageAnswers answers {mrOk};
     acceptNextDialog();

@@ -145,7 +145,12 @@ TEST_F(EmptyContainers, TheFirstUserHasTheMessage)
         for (const QAction *action : editor().page()->findChildren<QAction *>(changing))
             EXPECT_FALSE(action->isEnabled()) << qPrintable(action->objectName());
     }
-    updateData("DELTA_CM", {{"LOCK_USR", ""}}, key.where()); // the other one has left, but this page may be old
+    updateData("DELTA_CM", {{"LOCK_USR", ""}, {"STATUS", 15}}, key.where()); // the other one has left and sent it
     EXPECT_TRUE(editor().refresh());
     EXPECT_TRUE(editor().isReadOnly());
+    updateData("DELTA_CM", {{"STATUS", 1}}, key.where());
+    EXPECT_TRUE(editor().refresh());
+    EXPECT_FALSE(editor().isReadOnly());
+    EXPECT_TRUE(editor().page()->findChild<QAction *>("actnContainerAdd")->isEnabled());
+    EXPECT_EQ(header().text("LOCK_USR"), "U1;");
 }

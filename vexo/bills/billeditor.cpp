@@ -83,7 +83,6 @@ BillEditor::BillEditor(const EditorSpec &spec, const MessageKey &message, QWidge
         line->addSpacing(20);
     }
     line->addStretch();
-    m_hasReferences = countRows(message.table("REF"), message.where());
     tlbtnOptional = command("tlbtnOptional", "fields", [this] { showOptionalFields(tlbtnOptional->isChecked()); });
     tlbtnOptional->setCheckable(true);
     tlbtnOptional->setChecked(aVexo_common->GetOptionalFld(message.type));
@@ -98,15 +97,21 @@ void BillEditor::showOptionalFields(bool show)
     reload();
 }
 
-void BillEditor::showHeader(const Row &stored)
+QList<ManifestEditor::FurtherSection> BillEditor::furtherSections()
 {
+    m_hasReferences = countRows(message().table("REF"), message().where());
+    return m_hasReferences ? QList<FurtherSection> {{ReferenceDetails, "Reference Details"}} : QList<FurtherSection>();
+}
+
+void BillEditor::showHeader()
+{
+    const Row &stored = header();
     const auto show = [this](const char *name, const QString &text) { findChild<QLabel *>(name)->setText(text); };
     show("dbtxtCRName", stored.has("CR_NAME") ? stored.text("CR_NAME") : aVexo_common->GetCmpyName(stored.text("SID")));
     show("dbtxtUMR", stored.text("UMR"));
     show("lblMsgFunc", texts(isAmendment() || stored.text("MSG_FUNC") == "4" ? "CAP_AMENDMENT" : "CAP_FRESH"));
     show("lblFStatement", aVexo_common->GetStatementText(stored.text("STATEMENT")));
-    m_hasReferences = countRows(message().table("REF"), message().where());
-    ManifestEditor::showHeader(stored);
+    ManifestEditor::showHeader();
 }
 
 CodeList BillEditor::codes(const QString &list) const

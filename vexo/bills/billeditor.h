@@ -17,11 +17,12 @@ public:
 protected:
     std::optional<Fields> askNew(int level) override;
     void openDialog(const TNodePosData &position) override;
-    void showHeader(const Row &stored) override;
-    bool m_hasReferences = false; // the message answers something
+    void showHeader() override;
+    QList<FurtherSection> furtherSections() override;
 
 private:
     void showOptionalFields(bool show);
+    bool m_hasReferences = false; // the message answers something
     QAction *tlbtnOptional;
 };
 

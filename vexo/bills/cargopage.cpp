@@ -142,10 +142,12 @@ void savedCargo(RecordPage &page, Transaction &t)
     if (emptyContainers(page.facts()))
         return;
     const MessageWindow &editor = page.editor();
+    const DataSet &equipment = *page.form().grid("wdbgrdEQ")->rows();
+    if (!anyText(equipment, "CONTAINER_NO"))
+        return;
     QSet<QString> listed;
     for (const Row row : selectRows("M_CNTNR", editor.message().where(), {}, "CNTNR_NO"))
         listed << row.text("CNTNR_NO").toUpper();
-    const DataSet &equipment = *page.form().grid("wdbgrdEQ")->rows();
     for (int row = 0; row < equipment.recordCount(); ++row) {
         const QString container = equipment.text("CONTAINER_NO", row).toUpper();
         if (container.isEmpty() || listed.contains(container))

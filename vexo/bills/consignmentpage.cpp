@@ -242,6 +242,6 @@ void saveConsignment(RecordPage &page, Transaction &)
 }
 
 // clang-format off
-constinit const RecordSpec pages::consignmentPage {.name = "ConsignmentSelect", .section = Master, .depth = 3, .table = "CNSGNT", .alert = "ALERT_CONSIGNMENT", .log = "SYS_SAVE_CNSGNT",
+constinit const RecordSpec pages::consignmentPage {.name = "ConsignmentSelect", .section = Master, .depth = 3, .table = "CNSGNT", .readsAbove = true, .alert = "ALERT_CONSIGNMENT", .log = "SYS_SAVE_CNSGNT",
     .fields = consignmentFields, .rules = consignmentRules, .made = makeConsignment, .loaded = loadConsignment, .arrange = arrangeConsignment, .saving = saveConsignment, .button = consignmentButton};
 // clang-format on

@@ -78,10 +78,10 @@ bool removeReferences(MessageWindow &editor, const QStringList &references)
         return false;
     const MessageKey &message = editor.message();
     const QVariantList arguments = QVariantList {references.join(",")} + editor.logArguments();
-    const bool done = action({texts, "SYS_DEL_REF", arguments}, [&](Transaction &t) {
+    return action({texts, "SYS_DEL_REF", arguments}, [&](Transaction &t) {
         for (const QString &reference : references) {
             if (const NodePath node = childNamed(editor, {ReferenceDetails}, reference); node.depth() > 0) {
-                if (countRows(message.table("TREE"), outlineBranch(message, node).isNot("LOCK_USR", "")))
+                if (isInUse(message, outlineBranch(message, node)))
                     throw texts.error("MSG_CANT_DEL_REF", word);
                 deleteData(message.table("TREE"), outlineBranch(message, node));
             }
@@ -90,9 +90,6 @@ bool removeReferences(MessageWindow &editor, const QStringList &references)
         }
         editor.resetStatus(t);
     });
-    if (done)
-        editor.statusChanged();
-    return done;
 }
 
 Where itemsOfQuery(const MessageWindow &editor, const NodePath &node)

@@ -87,7 +87,6 @@ TfrmEmptyContainer::TfrmEmptyContainer(const MessageKey &message, QWidget *paren
     setObjectName("frmEmptyContainer");
     applyCaptions(this);
     start();
-    statusChanged();
 }
 
 QString TfrmEmptyContainer::nodeText(const NodePath &node, const QString &caption) const

@@ -12,6 +12,7 @@ public:
     explicit DeclarationPage(MessageWindow &editor);
 
     void load(const NodePath &node) override;
+    bool showsHeader() const override { return true; }
     bool isChanged() const override;
     bool save() override;
     void cancel() override;

@@ -68,10 +68,8 @@ void TfrmCargoManifest::Export()
 
 void TfrmCargoManifest::Import()
 {
-    if (mayHandOver(texts("MSG_CANT_LOAD_XML")) && loadFromFile(umr(), this)) {
-        statusChanged();
+    if (mayHandOver(texts("MSG_CANT_LOAD_XML")) && loadFromFile(umr(), this))
         restart();
-    }
 }
 
 void TfrmCargoManifest::updateDocuments()

@@ -64,6 +64,7 @@ constexpr FieldSpec settingFields[] = {
 void saveSettings(ManifestEditor &editor, DataSet &header)
 {
     const Texts &texts = cargoManifest.texts;
+    aVexo_common->ReleaseAbandonedLocks(editor.message());
     const Row now = editor.message().header();
     if (aVexo_common->IsViewByOtherUsr(now.text("LOCK_USR")))
         throw texts.error("MSG_VIEWBYOTHER2");
@@ -95,9 +96,8 @@ constexpr FieldSpec consolidationFields[] = {
 void saveConsolidation(ManifestEditor &editor, DataSet &bill)
 {
     // Its consignments ask for other fields then, so nobody may be working in them.
-    for (const Row row : selectRows("M_TREE", outlineBranch(editor.message(), editor.node()).isNot("LOCK_USR", "")))
-        if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR")))
-            throw cargoManifest.texts.error("MSG_CANT_SAVE_MASTER", bill.text("MASTER_REF"));
+    if (isInUse(editor.message(), outlineBranch(editor.message(), editor.node())))
+        throw cargoManifest.texts.error("MSG_CANT_SAVE_MASTER", bill.text("MASTER_REF"));
     if (editor.isAmendment())
         bill.setValue("AMEND", true);
 }
@@ -137,10 +137,8 @@ void show(RecordPage &page, const SettingsSpec &spec, const Where &where, const 
         found->setFocus();
     if (prepare)
         prepare(dialog.form());
-    if (dialog.exec() == QDialog::Accepted) {
-        editor.statusChanged();
+    if (dialog.exec() == QDialog::Accepted)
         editor.reload();
-    }
 }
 
 }

@@ -44,14 +44,6 @@ CodeList typesOf(const char *letter)
     return codeList(QStringLiteral("DC_TYPE:") + letter);
 }
 
-CodeList unitsOf(const char *letter, const QString &type = {})
-{
-    Where where {{"CLASS", letter}};
-    if (!type.isEmpty())
-        where.is("CODE", type);
-    return codesFrom(codeRows("DutiableCode", where, "UNIT"), "UNIT", "UNITDESC");
-}
-
 int nextStoreNumber(const Where &ofClass)
 {
     return Connection::instance()
@@ -59,6 +51,30 @@ int nextStoreNumber(const Where &ofClass)
                .first()
                .toInt("N")
         + 1;
+}
+
+// Each type has a row of what is held, and each class is numbered without gaps, what is held first.
+bool isArranged(const Rows &stores)
+{
+    const RowIndex ofClass(stores, {"CLASS"});
+    for (const ClassSpec &spec : classes) {
+        QStringList held;
+        int number = 0;
+        bool loaded = false;
+        for (const int at : ofClass.find({spec.letter})) {
+            const Row store = stores.at(at);
+            const bool isHeld = store.text("GOOD_STATUS") == "S";
+            if (store.toInt("STRDTL_ID") != ++number || (isHeld && loaded))
+                return false;
+            loaded |= !isHeld;
+            if (isHeld)
+                held << store.text("TYPE_CODE").toUpper();
+        }
+        for (const CodeItem &type : typesOf(spec.letter))
+            if (!held.contains(type.code.toUpper()))
+                return false;
+    }
+    return true;
 }
 
 void closeGaps(const Where &ofClass)
@@ -105,7 +121,7 @@ struct StoresPage::Commodity
 
 StoresPage::StoresPage(MessageWindow &editor, Kind kind)
     : EditorPage(editor, kind == Held ? "Dutiable Stores Held" : "Dutiable Stores Load", kind == Held ? "Held" : "Load"),
-      m_kind(kind), m_declared(new QCheckBox(this))
+      m_kind(kind), m_units(codeRows("DutiableCode", {}, "UNIT")), m_declared(new QCheckBox(this))
 {
     addSaveAndCancel();
     m_declared->setObjectName(kind == Held ? "chckbxSDeclaration" : "chckbxSSDeclaration");
@@ -124,8 +140,8 @@ StoresPage::StoresPage(MessageWindow &editor, Kind kind)
         commodity.grid->setRows(
             &commodity.rows, kind == Held ? std::span<const GridColumn>(heldColumns) : loadedColumns,
             [](const char *key) { return texts(key); },
-            [&spec](const QString &list) { return list == "TYPE" ? typesOf(spec.letter) : unitsOf(spec.letter); });
-        commodity.grid->model().choices = [&spec](const DataSet &rows, const char *column, int row) {
+            [this, &spec](const QString &list) { return list == "TYPE" ? typesOf(spec.letter) : unitsOf(spec.letter); });
+        commodity.grid->model().choices = [this, &spec](const DataSet &rows, const char *column, int row) {
             return qstrcmp(column, "QTY_UNIT") == 0 ? unitsOf(spec.letter, rows.text("TYPE_CODE", row)) : typesOf(spec.letter);
         };
         commodity.grid->setMinimumHeight(150);
@@ -164,6 +180,17 @@ StoresPage::StoresPage(MessageWindow &editor, Kind kind)
 
 StoresPage::~StoresPage() = default;
 
+// Of a type, or of all types of the class.
+CodeList StoresPage::unitsOf(const char *letter, const QString &type) const
+{
+    CodeList units;
+    for (const Row row : m_units)
+        if (row.text("CLASS") == QLatin1String(letter) && (type.isEmpty() || sameText(row.text("CODE"), type))
+            && (units.isEmpty() || !sameText(units.last().code, row.text("UNIT"))))
+            units << CodeItem {row.text("UNIT"), row.text("UNITDESC")};
+    return units;
+}
+
 void StoresPage::load(const NodePath &)
 {
     const Row &header = m_editor.header();
@@ -172,32 +199,37 @@ void StoresPage::load(const NodePath &)
         m_kind == Loaded ? texts("CAP_SSDECLARATION") : texts(outbound ? "CAP_SDECLARATION_O" : "CAP_SDECLARATION_I"));
     m_storedDeclared = header.toBool(m_kind == Held ? "STORE_HELD_DECLARE" : "STORE_LOAD_DECLARE");
     m_declared->setChecked(m_storedDeclared);
-    if (!m_editor.isReadOnly()) {
-        offerRemoval();
+    Rows stores = selectRows("M_STRDTL", m_editor.message().where());
+    if (!m_editor.isReadOnly() && (offerRemoval(stores) || !isArranged(stores))) {
         arrange();
+        stores = selectRows("M_STRDTL", m_editor.message().where());
     }
-    for (const auto &commodity : m_commodities)
-        commodity->rows.open("M_STRDTL",
-            m_editor.message().where().is("CLASS", commodity->spec.letter).is("GOOD_STATUS", m_kind == Held ? "S" : "E"));
+    const RowIndex shown(stores, {"CLASS", "GOOD_STATUS"});
+    for (const auto &commodity : m_commodities) {
+        QList<Row> own;
+        for (const int at : shown.find({commodity->spec.letter, status()}))
+            own << stores.at(at);
+        const Where where = m_editor.message().where().is("CLASS", commodity->spec.letter).is("GOOD_STATUS", status());
+        commodity->rows.open("M_STRDTL", where, own);
+    }
 }
 
-// A type that the customs service has withdrawn can't be declared any more.
-void StoresPage::offerRemoval()
+// A type that the customs service has withdrawn can't be declared any more. True: some rows are gone.
+bool StoresPage::offerRemoval(const Rows &stores)
 {
-    const QString status = m_kind == Held ? "S" : "E";
     const RowIndex types(codeRows("DC_TYPE", {}, "CLASS, CODE"), {"CLASS", "CODE"});
     QList<Where> unknown;
-    for (const Row row : selectRows("M_STRDTL", m_editor.message().where().is("GOOD_STATUS", status)))
-        if (!row.text("TYPE_CODE").isEmpty() && !types.first({row.value("CLASS"), row.value("TYPE_CODE")}).exists())
+    for (const Row row : stores)
+        if (row.text("GOOD_STATUS") == status() && !row.text("TYPE_CODE").isEmpty()
+            && !types.first({row.value("CLASS"), row.value("TYPE_CODE")}).exists())
             unknown << Where {{"CLASS", row.value("CLASS")}, {"STRDTL_ID", row.value("STRDTL_ID")}};
     if (unknown.isEmpty() || std::exchange(m_asked, true))
-        return;
+        return false;
     const QString question = texts("MSG_DEL_INVALID_SH1") + "\n" + texts("MSG_DEL_INVALID_SH2");
-    if (MessageDlgC(question, mtConfirmation, mbYesNo) == mrYes)
-        deleteData("M_STRDTL", m_editor.message().where().anyOf(unknown));
+    return MessageDlgC(question, mtConfirmation, mbYesNo) == mrYes
+        && deleteData("M_STRDTL", m_editor.message().where().anyOf(unknown)) > 0;
 }
 
-// Each type has a row of what is held, and each class is numbered without gaps, what is held first.
 void StoresPage::arrange()
 {
     const Where manifest = m_editor.message().where();

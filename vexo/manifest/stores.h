@@ -22,6 +22,7 @@ public:
     ~StoresPage() override;
 
     void load(const NodePath &node) override;
+    bool showsHeader() const override { return true; }
     bool isChanged() const override;
     bool save() override;
     void cancel() override;
@@ -30,12 +31,16 @@ public:
 
 private:
     struct Commodity; // a class of dutiable goods: its rows and their grid
-    void offerRemoval();
+    QString status() const { return m_kind == Held ? "S" : "E"; } // of its rows
+    bool offerRemoval(const Rows &stores);
     void arrange();
     void number(Commodity &commodity);
     void applyReadOnly(bool readOnly) override;
 
+    CodeList unitsOf(const char *letter, const QString &type = {}) const;
+
     const Kind m_kind;
+    const Rows m_units;
     QCheckBox *m_declared;
     bool m_storedDeclared = false, m_asked = false;
     std::vector<std::unique_ptr<Commodity>> m_commodities;

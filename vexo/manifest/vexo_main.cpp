@@ -43,9 +43,7 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent) : Bill
     button->setPopupMode(QToolButton::MenuButtonPopup);
 
     applyCaptions(this);
-    readSections(message().header());
     start();
-    statusChanged();
 }
 
 // Beside the manifest the query is there to be read. Whoever replies to it opens it from its list.
@@ -67,29 +65,24 @@ void TfrmCargoManifest::viewQuery(const MessageKey &query)
 
 bool TfrmCargoManifest::isAmendment() const
 {
-    return aVexo_common->SetMsgFunction("EMCM01", umr()) == 4;
+    return aVexo_common->functionOf(header()) == 4;
 }
 
-Fields TfrmCargoManifest::statusColumns(bool validating) const
+Fields TfrmCargoManifest::statusColumns(const Row &stored, bool validating) const
 {
-    return {{"MSG_FUNC", aVexo_common->SetMsgFunction("EMCM01", umr())}, {"VALIDATING", validating}, {"DUPLICATE", false}};
+    return {{"MSG_FUNC", aVexo_common->functionOf(stored)}, {"VALIDATING", validating}, {"DUPLICATE", false}};
 }
 
-// Stores are declared for some voyages only, references exist where the manifest answers something.
-void TfrmCargoManifest::readSections(const Row &manifest)
+// Stores are declared for some voyages only.
+QList<ManifestEditor::FurtherSection> TfrmCargoManifest::furtherSections()
 {
-    m_stores = storeSections(manifest);
-    const std::tuple<bool, Section, const char *> wanted[] = {{m_stores.held, StoresHeld, "Dutiable Stores Held"},
-        {m_stores.loaded, StoresLoad, "Dutiable Stores Load"}, {m_hasReferences, ReferenceDetails, "Reference Details"}};
-    for (const auto &[shown, section, caption] : wanted)
-        if (shown && !countRows("M_TREE", outlineRow(message(), {section})))
-            insertNode(message(), {section}, caption, true);
-}
-
-void TfrmCargoManifest::showHeader(const Row &stored)
-{
-    BillEditor::showHeader(stored);
-    readSections(stored);
+    m_stores = storeSections(header());
+    QList<FurtherSection> sections = BillEditor::furtherSections();
+    if (m_stores.held)
+        sections << FurtherSection {StoresHeld, "Dutiable Stores Held"};
+    if (m_stores.loaded)
+        sections << FurtherSection {StoresLoad, "Dutiable Stores Load"};
+    return sections;
 }
 
 QString TfrmCargoManifest::nodeText(const NodePath &node, const QString &caption) const
@@ -127,8 +120,7 @@ std::function<void()> TfrmCargoManifest::unusedRows()
             if (keys.isEmpty())
                 continue;
             const LogEntry entry {texts, kind.log, {keys.join(", "), umr()}};
-            const Row list = selectRow("M_TREE", outlineRow(message(), {kind.section}));
-            if (message().header().toBool("TOTALLOCK") || aVexo_common->IsViewByOtherUsr(list.text("LOCK_USR"))) {
+            if (message().header().toBool("TOTALLOCK") || isInUse(message(), outlineRow(message(), {kind.section}))) {
                 refused << texts(kind.word);
                 logAction(entry, false, texts.log("MSG_CANT_DEL_UNUSED", texts.log(kind.word)));
                 continue;

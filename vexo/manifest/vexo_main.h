@@ -26,10 +26,9 @@ public:
 
 private:
     std::function<void()> unusedRows() override;
-    Fields statusColumns(bool validating) const override;
-    void showHeader(const Row &stored) override;
+    Fields statusColumns(const Row &stored, bool validating) const override;
+    QList<FurtherSection> furtherSections() override;
     void validated() override;
-    void readSections(const Row &manifest); // which of them it has
     void viewQuery(const MessageKey &query);
     void Export();
     void Import();

@@ -74,7 +74,7 @@ bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageSt
 
 MessageState MessageState::of(const MessageType &type, const Row &header)
 {
-    MessageState state {.status = header.toInt("STATUS"), .party = header.text(type.party)};
+    MessageState state {.status = header.toInt("STATUS"), .party = header.text(type.party), .header = header};
     state.deleted = !header.exists() || (header.has("DELETED") && header.toBool("DELETED"));
     if (type.outgoing) {
         state.totalLock = header.toBool("TOTALLOCK");
@@ -83,21 +83,21 @@ MessageState MessageState::of(const MessageType &type, const Row &header)
     return state;
 }
 
-MessageState MessageState::now(const MessageKey &message)
+MessageState MessageState::now(const MessageKey &message, bool opening)
 {
-    return of(messageType(message.type), headersNow({message}).first());
+    return of(messageType(message.type), headersNow({message}, opening).first());
 }
 
-QList<Row> headersNow(const QList<MessageKey> &messages)
+QList<Row> headersNow(const QList<MessageKey> &messages, bool opening)
 {
     if (messages.isEmpty())
         return {};
     constexpr int most = 400; // SQLite refuses conditions of a thousand parts
     if (messages.size() > most)
-        return headersNow(messages.mid(0, most)) + headersNow(messages.mid(most));
+        return headersNow(messages.mid(0, most), opening) + headersNow(messages.mid(most), opening);
     const MessageType &type = messageType(messages.first().type);
     Rows rows = selectRows(type.table, MessageKey::anyOf(messages));
-    if (type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, rows))
+    if (type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, rows, opening))
         rows = selectRows(type.table, MessageKey::anyOf(messages));
     QList<ColumnName> key;
     for (const QString &column : QString(type.key).split(','))
@@ -153,17 +153,23 @@ void Refusals::tell() const
         MessageDlgC(reasons.join('\n'), m_box);
 }
 
-static QString reasonAgainst(Act act, const QString &type, const Row &header, const MessageState &state)
+static QString reasonAgainst(Act act, const QString &type, const MessageState &state)
 {
     Rights rights;
     const Refusal *reason = refusal(act, messageType(type), state, rights);
-    return reason ? texts(reason->key, messageName(type, header)) : QString();
+    return reason ? texts(reason->key, messageName(type, state.header)) : QString();
 }
 
 QString refusalToOpen(const MessageKey &message)
 {
-    const Row header = headersNow({message}).first();
-    return reasonAgainst(Act::Open, message.type, header, MessageState::of(messageType(message.type), header));
+    return reasonAgainst(Act::Open, message.type, MessageState::now(message));
+}
+
+bool opensAtOnce(const MessageKey &message)
+{
+    const MessageState state = MessageState::now(message);
+    Rights rights;
+    return !state.isSigned() && !refusal(Act::Open, messageType(message.type), state, rights);
 }
 
 QString refusalToSign(const MessageKey &message)
@@ -175,7 +181,7 @@ QString refusalToSign(const QString &type, const Row &header)
 {
     MessageState state = MessageState::of(messageType(type), header);
     state.totalLock = state.inUse = false;
-    return reasonAgainst(Act::Sign, type, header, state);
+    return reasonAgainst(Act::Sign, type, state);
 }
 
 bool isConcluded(const QString &messageType, int status)

@@ -11,14 +11,19 @@ struct MessageState
     bool inUse = false; // open in somebody's editor
     int status = 0;
     QString party;
+    Row header;
+
+    // It waits in the outbox: a change takes its signature away.
+    bool isSigned() const { return IsGeneralStatus(gsSigned, status) && !IsGeneralStatus(gsSent, status); }
 
     static MessageState of(const MessageType &type, const Row &header); // stored or listed
-    static MessageState now(const MessageKey &message); // as it is in the database
+    // As it is in the database. Who is about to open it has it open nowhere, whatever an interrupted run has left.
+    static MessageState now(const MessageKey &message, bool opening = false);
 };
 
 // Messages of one type as they are stored now, in that order, read together; one that is gone doesn't exist. What killed
 // programs left locked is free again.
-QList<Row> headersNow(const QList<MessageKey> &messages);
+QList<Row> headersNow(const QList<MessageKey> &messages, bool opening = false);
 
 // The host's answers about the user's rights, asked once for each company.
 class Rights
@@ -56,6 +61,8 @@ private:
 
 // Why a message can't be opened; empty when it can.
 QString refusalToOpen(const MessageKey &message);
+// Opening it would neither be refused nor take a signature away.
+bool opensAtOnce(const MessageKey &message);
 // Why a message can't be signed, its locks aside; empty when it can.
 QString refusalToSign(const MessageKey &message);
 QString refusalToSign(const QString &type, const Row &header);

@@ -62,36 +62,48 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
     restoreSize({1240, 720});
 }
 
-void ManifestEditor::joinColleagues()
-{
-    const QString users = message().header().text("LOCK_USR");
-    aVexo_common->SetLockUsr(message());
-    // An interrupted run leaves its user in the message's list, and then somewhere in the outline too.
-    const bool interrupted = aVexo_common->HasLockUsr(users, aVexo_common->GetUsrID());
-    for (const Row row : interrupted ? selectRows(m_table, message().where().isNot("LOCK_USR", "")) : Rows())
-        if (aVexo_common->HasLockUsr(row.text("LOCK_USR"), aVexo_common->GetUsrID()))
-            aVexo_common->ChangeLockUsr(m_table, outlineRow(message(), NodePath::of(row)), false);
-}
-
 void ManifestEditor::start()
 {
     if (m_spec.sideBySide)
-        joinColleagues();
+        m_header = aVexo_common->SetLockUsr(message());
     else
         join();
-    m_outline = new OutlineModel(
-        m_table, message().where(), [this](const NodePath &node, const QString &caption) { return nodeText(node, caption); },
-        this);
-    VSTree->setModel(m_outline);
-    if (const QModelIndex first = m_outline->index(0, 0); first.isValid())
-        enter(m_outline->path(first));
+    readOutline();
+    showFirst();
 }
 
 void ManifestEditor::restart()
 {
-    m_outline->refresh();
+    m_header = message().header();
+    readOutline();
+    showFirst();
+}
+
+void ManifestEditor::showFirst()
+{
     if (const QModelIndex first = m_outline->index(0, 0); first.isValid())
-        enter(m_outline->path(first));
+        enter(m_outline->path(first), true);
+    showHeader();
+}
+
+void ManifestEditor::readOutline()
+{
+    const QList<FurtherSection> sections = furtherSections();
+    if (m_outline) {
+        m_outline->refresh();
+    } else {
+        const auto text = [this](const NodePath &node, const QString &caption) { return nodeText(node, caption); };
+        m_outline = new OutlineModel(m_table, message().where(), text, this);
+        VSTree->setModel(m_outline);
+    }
+    bool added = false;
+    for (const FurtherSection &section : sections)
+        if (!m_outline->find({section.number}).isValid()) {
+            insertNode(message(), {section.number}, section.caption, true);
+            added = true;
+        }
+    if (added)
+        m_outline->refresh();
 }
 
 EditorPage *ManifestEditor::page() const
@@ -145,34 +157,42 @@ void ManifestEditor::stayInSight()
         VSTree->scrollTo(m_outline->find(m_node)); // opens the branch again
 }
 
-QString ManifestEditor::moveUser(const NodePath &from, const NodePath &to)
+bool ManifestEditor::isTaken() const
 {
-    QString users;
-    if (!m_spec.sideBySide)
-        return users;
-    Transaction transaction;
-    if (from.depth() >= 0)
-        aVexo_common->ChangeLockUsr(m_table, outlineRow(message(), from), false);
-    if (to.depth() >= 0)
-        users = aVexo_common->ChangeLockUsr(m_table, outlineRow(message(), to), true);
-    transaction.commit();
-    return users;
+    const QString first = aVexo_common->GetLockUsr(m_users);
+    return !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID());
 }
 
-bool ManifestEditor::enter(const NodePath &node)
+bool ManifestEditor::moveUser(const NodePath &from, const NodePath &to)
+{
+    if (!m_spec.sideBySide && to.depth() < 0)
+        return false;
+    const auto row = [this](const NodePath &node) { return node.depth() < 0 ? Where() : outlineRow(message(), node); };
+    bool there = false;
+    for (const Row node :
+        m_spec.sideBySide ? aVexo_common->MoveLockUsr(m_table, row(from), row(to)) : selectRows(m_table, row(to))) {
+        m_outline->update(node);
+        if (NodePath::of(node) == to) {
+            m_users = node.text("LOCK_USR");
+            there = true;
+        }
+    }
+    return there && isTaken() && aVexo_common->ReleaseAbandonedLocks(message()) ? moveUser({}, to) : there;
+}
+
+bool ManifestEditor::enter(const NodePath &node, bool isHeaderFresh)
 {
     const char *refusal = nullptr;
     try {
         // Under the lock, so that nobody deletes the node meanwhile; it is free again before a box waits for the user.
         const Lock lock = Lock::take(messageType(message().type).lock + message().values.first().toString());
-        if (!lock)
+        if (!lock) {
             refusal = "MSG_SYS_BUSY1";
-        else if (!countRows(m_table, outlineRow(message(), node)))
+        } else if (!moveUser(m_node, node)) {
             refusal = "MSG_RECORD_DELETED";
-        else
-            m_users = moveUser(m_node, node);
-        if (lock && refusal)
+            moveUser({}, m_node);
             m_outline->refresh();
+        }
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtError);
         return false;
@@ -183,8 +203,8 @@ bool ManifestEditor::enter(const NodePath &node)
     }
     if (EditorPage *left = page())
         left->leave();
-    const NodePath before = std::exchange(m_node, node);
-    return loadPage(before);
+    m_node = node;
+    return loadPage(isHeaderFresh);
 }
 
 // Colleagues may have added the node since its branch was read.
@@ -196,26 +216,23 @@ QModelIndex ManifestEditor::findNode(const NodePath &node)
 }
 
 // What can't be read isn't shown: an older record in its place would be taken for it.
-bool ManifestEditor::loadPage(const NodePath &before)
+bool ManifestEditor::loadPage(bool isHeaderFresh)
 {
     QString failure;
     try {
-        for (const NodePath &changed : {before, m_node})
-            if (changed.depth() >= 0)
-                m_outline->refreshNode(changed);
         VSTree->show(findNode(m_node));
-        m_header = message().header();
         EditorPage *shown = pageFor(m_node);
         if (!shown)
             throw texts.error("MSG_NO_DATA");
-        const QString first = aVexo_common->GetLockUsr(m_spec.sideBySide ? m_users : m_header.text("LOCK_USR"));
-        const bool taken = !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID());
-        m_readOnly = m_spec.sideBySide ? taken && !shown->isShared() : m_reading;
+        if (shown->showsHeader() && !isHeaderFresh)
+            m_header = message().header();
+        m_readOnly = m_spec.sideBySide ? isTaken() && !shown->isShared() : m_reading;
         shown->load(m_node);
         m_readOnly |= shown->isClosed();
         ntbkManifest->setCurrentWidget(shown);
         shown->focusField({});
-        shown->setReadOnly(m_readOnly, whyReadOnly(first));
+        shown->setReadOnly(
+            m_readOnly, whyReadOnly(aVexo_common->GetLockUsr(m_spec.sideBySide ? m_users : m_header.text("LOCK_USR"))));
         showStatus();
     } catch (const Error &error) {
         failure = error.text();
@@ -240,32 +257,32 @@ void ManifestEditor::showStatus()
 
 void ManifestEditor::recordSaved()
 {
-    m_outline->refreshNode(m_node);
     showStatus();
     MessageWindow::recordSaved();
 }
 
 void ManifestEditor::reload()
 {
-    m_outline->refresh();
+    m_header = message().header();
+    readOutline();
     NodePath node = m_node; // or what is left above it
     while (node.depth() > 0 && !m_outline->find(node).isValid())
         node = node.parent();
     if (const QModelIndex first = m_outline->index(0, 0); first.isValid() && !m_outline->find(node).isValid())
         node = m_outline->path(first); // its whole section is gone
     if (node != m_node) {
-        enter(node);
-        return;
+        enter(node, true);
+    } else {
+        moveUser({}, m_node); // whoever was first may have left
+        loadPage(true);
     }
-    m_users = moveUser({}, m_node); // whoever was first may have left
-    loadPage();
+    showHeader();
 }
 
 // Whoever had the node first may have left it since.
 void ManifestEditor::lookAgain()
 {
-    if (m_readOnly && !m_reading && page() && !page()->isClosed()
-        && sameText(aVexo_common->GetLockUsr(moveUser({}, m_node)), aVexo_common->GetUsrID()))
+    if (m_readOnly && !m_reading && page() && !page()->isClosed() && moveUser({}, m_node) && !isTaken())
         refresh();
 }
 
@@ -294,7 +311,7 @@ void ManifestEditor::addCommands(RecordPage &page)
     auto *menu = new QMenu(&page);
     for (int level = qMin(own + 1, int(m_spec.levels.size()) - 1); level >= 0; --level)
         menu->addAction(texts(m_spec.levels[size_t(level)].record), this, [=, this] { addRecord(level); });
-    QAction *add = page.command("Add", "new", {}, m_reading ? EditorPage::WhenEditable : EditorPage::Always);
+    QAction *add = page.command("Add", "new", {}, EditorPage::UnlessReading);
     add->setMenu(menu);
     add->setShortcut(QKeySequence::New);
     auto *button = static_cast<QToolButton *>(page.bar().widgetForAction(add));
@@ -306,10 +323,15 @@ void ManifestEditor::addCommands(RecordPage &page)
     page.command("Delete", "delete", [this] { deleteRecord(); });
 }
 
-void ManifestEditor::storeCaption(const RecordPage &page)
+void ManifestEditor::storeCaption(const RecordPage &page, Transaction &t)
 {
-    if (*page.spec().table)
-        updateCaption(m_spec, message(), int(page.numbers().size()) - 1, page.numbers());
+    if (!*page.spec().table)
+        return;
+    const QString caption = m_spec.levels[size_t(page.numbers().size()) - 1].caption(page.record());
+    if (caption == m_outline->caption(m_node))
+        return;
+    const Row node = updateRow(m_table, {{"CAPTION", caption}}, outlineRow(message(), m_node));
+    t.afterCommit([this, node] { m_outline->update(node); });
 }
 
 bool ManifestEditor::addRecord(int level)
@@ -330,7 +352,6 @@ bool ManifestEditor::addRecord(int level)
     });
     if (!done)
         return false;
-    statusChanged();
     m_outline->refresh();
     if (!moveTo(node))
         return false;
@@ -353,14 +374,12 @@ bool ManifestEditor::deleteRecord()
     const int answer = askDeletion(level, own, true);
     if (!answer)
         return false;
-    aVexo_common->ReleaseAbandonedLocks(message());
     // Whoever else stands on the record or below it would lose what he is typing.
-    for (const Row row : selectRows(m_table, outlineBranch(message(), m_node).isNot("LOCK_USR", "")))
-        if (aVexo_common->IsViewByOtherUsr(row.text("LOCK_USR"))) {
-            const bool here = NodePath::of(row) == m_node;
-            MessageDlgC(texts("MSG_CANT_DEL_" + suffix + (here ? "4" : "3")), mtWarning);
-            return false;
-        }
+    if (isInUse(message(), outlineBranch(message(), m_node))) {
+        const bool here = isInUse(message(), outlineRow(message(), m_node));
+        MessageDlgC(texts("MSG_CANT_DEL_" + suffix + (here ? "4" : "3")), mtWarning);
+        return false;
+    }
     const std::function<void()> removeUnused = answer == 2 ? unusedRows() : nullptr;
     const bool done = action({texts, "SYS_DEL_" + suffix, logArguments(numbers)}, [&](Transaction &t) {
         removeRecords(numbers.mid(0, level), {numbers.last()});
@@ -369,7 +388,6 @@ bool ManifestEditor::deleteRecord()
     if (!done)
         return false;
     page()->cancel(); // its edits went with the record
-    statusChanged();
     reload();
     if (removeUnused)
         removeUnused();
@@ -413,8 +431,6 @@ bool ManifestEditor::deleteRecords(int level, QList<int> numbers)
            });
     if (!refusals.isEmpty())
         MessageDlgC(refusals.join("\n"), mtInformation);
-    if (done)
-        statusChanged();
     reload();
     if (done && removeUnused)
         removeUnused();

@@ -24,7 +24,7 @@ public:
 
     bool moveTo(const NodePath &node); // leaves the page first
     void reload() override;
-    void recordSaved() override; // the current node's caption may be another
+    void recordSaved() override;
     void showStatus(); // the current node, and what its page counts
 
     bool addRecord(int level); // below the current node's records
@@ -33,7 +33,7 @@ public:
     // Goes to a finding's node, marks the field and opens the dialog that holds it.
     bool showFinding(const TNodePosData &position) override;
     void addCommands(RecordPage &page) override;
-    void storeCaption(const RecordPage &page) override;
+    void storeCaption(const RecordPage &page, Transaction &t) override;
 
     // ---- What differs between messages
     virtual QString nodeText(const NodePath &node, const QString &caption) const = 0; // none: the node isn't shown
@@ -41,6 +41,13 @@ public:
 protected:
     void start(); // reads the outline and shows its first page
     void restart(); // when all rows of the message were replaced
+    // What the message has besides the sections that all have; asked before the outline is read. Missing ones are added.
+    struct FurtherSection
+    {
+        int number;
+        const char *caption;
+    };
+    virtual QList<FurtherSection> furtherSections() { return {}; }
     virtual std::optional<Fields> askNew(int) { return Fields(); } // what a new record starts with; nothing: cancelled
     // Asks before the record shown, or some of a list, are deleted, and may leave some out. 0: cancelled; 2: what only they
     // used goes too.
@@ -56,13 +63,15 @@ protected:
     QWidget *pnlGeneral; // above everything: what the message is
 
 private:
-    // The user's mark goes from one node to the next; either may be none. Returns the users on the new one, the first edits.
-    QString moveUser(const NodePath &from, const NodePath &to);
+    void readOutline();
+    void showFirst();
+    // The user's mark goes from one node to the next; either may be none. False: the next one is gone.
+    bool moveUser(const NodePath &from, const NodePath &to);
+    bool isTaken() const; // by somebody who came to the current node first
     QModelIndex findNode(const NodePath &node);
-    bool enter(const NodePath &node); // moves the user's mark and loads the page
+    bool enter(const NodePath &node, bool isHeaderFresh = false); // moves the user's mark and loads the page
     EditorPage *pageFor(const NodePath &node);
-    bool loadPage(const NodePath &before = {}); // false: the user was told why it can't be shown
-    void joinColleagues();
+    bool loadPage(bool isHeaderFresh); // false: the user was told why it can't be shown
     void lookAgain();
     void stayInSight();
 
@@ -72,7 +81,7 @@ private:
     OutlineView *VSTree;
     QStackedWidget *ntbkManifest;
     QLabel *m_nodeText, *m_countText, *m_unread;
-    QString m_users; // on the current node
+    QString m_users; // on the current node; the first one edits
     const QString m_table; // of the outline's rows
 };
 

@@ -20,7 +20,7 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
 {
     if (m_level >= 0)
         command(
-            "Add", "new", [this] { m_outline.addRecord(m_level); }, editor.isReading() ? WhenEditable : Always)
+            "Add", "new", [this] { m_outline.addRecord(m_level); }, UnlessReading)
             ->setShortcut(QKeySequence::New);
     else if (spec.rows.add)
         command("Add", "new", [this] { showSaved(m_spec.rows.add(m_editor)); })->setShortcut(QKeySequence::New);

@@ -25,50 +25,59 @@ OutlineModel::OutlineModel(const QString &table, const Where &message, Display d
 
 OutlineModel::~OutlineModel() = default;
 
-QList<Row> OutlineModel::rowsBelow(const NodePath &parent, int only) const
+Where OutlineModel::childrenOf(const NodePath &parent) const
 {
-    if (m_ahead && only < 0)
-        return m_ahead->value(parent);
     Where children = m_message;
     const int depth = parent.depth();
     for (int i = 0; i <= depth; ++i)
         children.is(levelColumns[i], parent[i]);
-    if (depth < 0 && only < 0) // named one by one, so that the key leads to them past all records
+    if (depth < 0) // named one by one, so that the key leads to them past all records
         children.in(levelColumns[0], {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
     else
-        children.compare(levelColumns[depth + 1], only < 0 ? ">=" : "=", qMax(0, only));
+        children.compare(levelColumns[depth + 1], ">=", 0);
     if (depth + 2 < 6)
         children.is(levelColumns[depth + 2], -1);
-    QList<Row> rows;
-    for (const Row row : selectRows(m_table, children, {}, QString(levelColumns[depth + 1]) + ", CAPTION, HAS_CHILD, LOCK_USR"))
-        rows << row;
-    return rows;
+    return children;
 }
 
 void OutlineModel::readAhead(const std::function<void()> &work)
 {
+    readAhead(m_message, work);
+}
+
+void OutlineModel::readAhead(const Where &rows, const std::function<void()> &work)
+{
     const auto forget = qScopeGuard([this] { m_ahead.reset(); });
     QHash<NodePath, QList<Row>> children;
-    for (const Row row : selectRows(m_table, m_message))
+    for (const Row row : selectRows(m_table, rows))
         children[NodePath::of(row).parent()] << row;
     m_ahead = std::move(children);
     work();
 }
 
-std::vector<std::unique_ptr<OutlineModel::Node>> OutlineModel::read(const NodePath &parent, int only) const
+void OutlineModel::describe(Node &node, const Row &row)
+{
+    const QString first = aVexo_common->GetLockUsr(row.text("LOCK_USR"));
+    node.users = first.isEmpty() || sameText(first, aVexo_common->GetUsrID()) ? QString() : "(" + first + ")";
+    node.caption = row.text("CAPTION");
+    node.hasChild = row.toBool("HAS_CHILD");
+}
+
+std::vector<std::unique_ptr<OutlineModel::Node>> OutlineModel::read(const NodePath &parent) const
 {
     std::vector<std::unique_ptr<Node>> nodes;
-    for (const Row &row : rowsBelow(parent, only)) {
+    QList<Row> rows;
+    if (m_ahead && m_ahead->contains(parent))
+        rows = m_ahead->value(parent);
+    else
+        for (const Row row : selectRows(m_table, childrenOf(parent)))
+            rows << row;
+    for (const Row &row : rows) {
         auto node = std::make_unique<Node>();
         node->path = parent.child(row.toInt(levelColumns[parent.depth() + 1]));
-        node->caption = row.text("CAPTION");
-        if (m_display(node->path, node->caption).isNull())
-            continue;
-        node->hasChild = row.toBool("HAS_CHILD");
-        if (const QString first = aVexo_common->GetLockUsr(row.text("LOCK_USR"));
-            !first.isEmpty() && !sameText(first, aVexo_common->GetUsrID()))
-            node->users = "(" + first + ")";
-        nodes.push_back(std::move(node));
+        describe(*node, row);
+        if (!m_display(node->path, node->caption).isNull())
+            nodes.push_back(std::move(node));
     }
     return nodes;
 }
@@ -92,6 +101,14 @@ QModelIndex OutlineModel::find(const NodePath &path)
 {
     QModelIndex at;
     for (int depth = 0; depth <= path.depth(); ++depth) {
+        if (canFetchMore(at) && depth < path.depth() && !m_ahead) { // several branches, in one statement
+            QList<Where> missing;
+            for (int level = depth; level <= path.depth(); ++level)
+                missing << childrenOf(path.cut(level));
+            QModelIndex found;
+            readAhead(Where().anyOf(missing), [&] { found = find(path); });
+            return found;
+        }
         if (canFetchMore(at))
             fetchMore(at);
         const auto &children = nodeOf(at)->children;
@@ -158,17 +175,18 @@ void OutlineModel::refresh()
         refresh(m_root.get());
 }
 
-void OutlineModel::refreshNode(const NodePath &path)
+void OutlineModel::update(const Row &outlineRow)
 {
-    const QModelIndex index = find(path);
-    const auto now = index.isValid() ? read(path.parent(), path.number()) : std::vector<std::unique_ptr<Node>>();
-    if (now.empty())
+    const QModelIndex index = outlineRow.exists() ? find(NodePath::of(outlineRow)) : QModelIndex();
+    if (!index.isValid())
         return;
-    Node *node = nodeOf(index);
-    node->caption = now.front()->caption;
-    node->users = now.front()->users;
-    node->hasChild = now.front()->hasChild;
+    describe(*nodeOf(index), outlineRow);
     emit dataChanged(index, index);
+}
+
+QString OutlineModel::caption(const NodePath &path)
+{
+    return nodeOf(find(path))->caption;
 }
 
 // Both lists are ordered by number: what is missing goes, what is new comes, the rest takes the table's texts.

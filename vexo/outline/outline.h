@@ -27,7 +27,8 @@ public:
     NodePath path(const QModelIndex &index) const;
     QModelIndex find(const NodePath &path); // reads the branches on the way; invalid when there is no such node
     void refresh(); // brings what was read up to date with the table
-    void refreshNode(const NodePath &path); // its own texts only
+    void update(const Row &outlineRow); // the node's own texts, which the caller has read
+    QString caption(const NodePath &path); // as it is stored
     // For work that wants very many branches: all are read at once, where each would take a statement of its own.
     void readAhead(const std::function<void()> &work);
 
@@ -42,10 +43,12 @@ public:
 
 private:
     struct Node;
+    static void describe(Node &node, const Row &row);
     Node *nodeOf(const QModelIndex &index) const;
     QModelIndex indexOf(const Node *node) const;
-    QList<Row> rowsBelow(const NodePath &parent, int only) const;
-    std::vector<std::unique_ptr<Node>> read(const NodePath &parent, int only = -1) const;
+    Where childrenOf(const NodePath &parent) const;
+    void readAhead(const Where &rows, const std::function<void()> &work);
+    std::vector<std::unique_ptr<Node>> read(const NodePath &parent) const;
     void refresh(Node *node);
 
     QString m_table;

@@ -17,6 +17,17 @@ Where outlineRow(const MessageKey &message, const NodePath &node)
     return where;
 }
 
+bool isInUse(const MessageKey &message, const Where &nodes)
+{
+    const auto others = [&] {
+        for (const Row node : selectRows(message.table("TREE"), Where(nodes).isNot("LOCK_USR", ""), {}, "LOCK_USR"))
+            if (aVexo_common->IsViewByOtherUsr(node.text("LOCK_USR")))
+                return true;
+        return false;
+    };
+    return others() && !(aVexo_common->ReleaseAbandonedLocks(message) && !others());
+}
+
 void insertNode(const MessageKey &message, const NodePath &node, const QString &caption, bool folder)
 {
     const QString table = message.table("TREE");

@@ -8,6 +8,9 @@ Where outlineRow(const MessageKey &message, const NodePath &node);
 // All rows of a branch, its own included.
 Where outlineBranch(const MessageKey &message, const NodePath &node);
 
+// Somebody else works in these rows of the outline.
+bool isInUse(const MessageKey &message, const Where &nodes);
+
 // Adds an outline row: a folder or a record. A section begins without children, a folder is made for its first one.
 void insertNode(const MessageKey &message, const NodePath &node, const QString &caption, bool folder);
 void setHasChild(const MessageKey &message, const NodePath &node, bool hasChild);

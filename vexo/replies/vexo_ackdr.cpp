@@ -52,9 +52,9 @@ public:
 
 protected:
     // The carrier goes by what its profile says today.
-    Fields statusColumns(bool) const override
+    Fields statusColumns(const Row &stored, bool) const override
     {
-        const Where own {{"SID", header().value("SID")}};
+        const Where own {{"SID", stored.value("SID")}};
         const Row company = selectRow("CMPY_C", own), settings = selectRow("CMPY_VEXO", own);
         return {{"CR_ID", settings.value("CARRIER_ID")}, {"CR_IDTYPE", settings.value("ID_TYPE")},
             {"CR_BRNO", company.value("BRNO")}, {"CR_NAME", company.value("NAME")}};

@@ -98,8 +98,11 @@ bool MessageWindow::refresh()
 {
     if (m_busy || !leavePage())
         return false;
+    m_maySign.reset();
+    aVexo_common->ReleaseAbandonedLocks(m_message);
+    if (m_reading && m_sign && opensAtOnce(m_message)) // whoever was first has left
+        join();
     reload();
-    statusChanged(); // a colleague may have validated
     return true;
 }
 
@@ -118,7 +121,6 @@ void MessageWindow::restoreSize(const QSize &first)
 
 void MessageWindow::recordSaved()
 {
-    statusChanged();
     showChanges();
     statusBar()->showMessage(words("CAP_SAVED"), 3000);
 }
@@ -143,11 +145,11 @@ QVariantList MessageWindow::logArguments(const QVariantList &numbers) const
 
 DialogContext MessageWindow::dialogContext()
 {
-    const auto reset = [this](Transaction &t) {
-        resetStatus(t);
-        QMetaObject::invokeMethod(this, &MessageWindow::statusChanged, Qt::QueuedConnection); // once it is committed
-    };
-    return {.owner = this, .message = m_message, .readOnly = m_readOnly, .resetToPrepared = reset, .focus = m_focus};
+    return {.owner = this,
+        .message = m_message,
+        .readOnly = m_readOnly,
+        .resetToPrepared = [this](Transaction &t) { resetStatus(t); },
+        .focus = m_focus};
 }
 
 RowContext MessageWindow::rowContext()
@@ -163,26 +165,31 @@ RowContext MessageWindow::rowContext()
 
 // ---- Its status
 
-void MessageWindow::resetStatus(Transaction &)
+void MessageWindow::resetStatus(Transaction &t)
 {
     const MessageType &type = messageType(m_message.type);
-    const auto stored = [&] { return m_message.header().toInt("STATUS"); };
-    int status = stored();
-    if (IsGeneralStatus(gsSigned, status) && !IsGeneralStatus(gsSent, status)) {
-        removeSignature(m_message); // signed while it was being opened: what lies in the outbox is no longer true
-        status = stored();
+    const auto stored = [&] { return MessageState::of(type, lockRows(type.table, m_message.where()).first()); };
+    MessageState state = stored();
+    if (state.isSigned()) { // while it was being opened: what lies in the outbox is no longer true
+        removeSignature(m_message);
+        state = stored();
     }
-    status = statusAfterChange(type, status);
-    updateData(type.table,
-        Fields {{"STATUS", status}, {"MODIFIEDDT", CurrentDT()}, {"MODIFIEDUID", aVexo_common->GetUsrID()}}
-            + statusColumns(false),
+    const Row changed = updateRow(type.table,
+        Fields {{"STATUS", statusAfterChange(type, state.status)}, {"MODIFIEDDT", CurrentDT()},
+            {"MODIFIEDUID", aVexo_common->GetUsrID()}}
+            + statusColumns(state.header, false),
         m_message.where());
+    if (changed.exists())
+        t.afterCommit([this, changed] {
+            m_header = changed;
+            showHeader();
+        });
 }
 
 void MessageWindow::statusChanged()
 {
-    if (m_sign)
-        showHeader(m_message.header());
+    m_header = m_message.header();
+    showHeader();
 }
 
 // A command that can't be used says why.
@@ -193,20 +200,23 @@ static void offer(QAction &command, const QString &obstacle)
     command.setToolTip(obstacle.isEmpty() ? tipOf(command, hint) : obstacle);
 }
 
-void MessageWindow::showHeader(const Row &stored)
+void MessageWindow::showHeader()
 {
-    setWindowTitle(messageTitle(m_message.type, stored) + "[*]");
-    const int status = stored.toInt("STATUS");
+    if (!m_sign || !m_header.exists())
+        return;
+    setWindowTitle(messageTitle(m_message.type, m_header) + "[*]");
+    const int status = m_header.toInt("STATUS");
     const bool completed = IsGeneralStatus(gsCompleted, status), sent = IsGeneralStatus(gsSent, status);
-    const bool allowed = Host::instance().data->accessAllowed("VEXO", stored.text("SID"), Right::Sign);
+    if (!m_maySign)
+        m_maySign = Host::instance().data->accessAllowed("VEXO", m_header.text("SID"), Right::Sign);
     const QString reading = m_reading ? whyReadOnly(aVexo_common->GetLockUsr(m_header.text("LOCK_USR"))) : QString();
     offer(*m_validate, reading);
     offer(*m_sign,
-        m_reading        ? reading
-            : !allowed   ? words("HINT_NO_SIGN_RIGHT")
-            : sent       ? words("HINT_SENT")
-            : !completed ? words("MSG_VALIDATE_BEFORE_SIGN")
-                         : QString());
+        m_reading         ? reading
+            : !*m_maySign ? words("HINT_NO_SIGN_RIGHT")
+            : sent        ? words("HINT_SENT")
+            : !completed  ? words("MSG_VALIDATE_BEFORE_SIGN")
+                          : QString());
 }
 
 // ---- Validation
@@ -237,7 +247,7 @@ void MessageWindow::validate()
         const Row before = stored();
         examined = lastChange(before);
         const int status = ResetGenStatus(gsCompleted, before.toInt("STATUS"));
-        updateData(table, Fields {{"STATUS", status}} + statusColumns(true), m_message.where());
+        updateData(table, Fields {{"STATUS", status}} + statusColumns(before, true), m_message.where());
         result = examine();
     } catch (const Error &error) {
         result.failure = error.text();
@@ -254,7 +264,7 @@ void MessageWindow::validate()
         if (after.has("VALIDATING"))
             unchanged.is("VALIDATING", true);
         const bool done = lastChange(after) == examined
-            && updateData(table, Fields {{"STATUS", SetGenStatus(gsCompleted, status)}} + statusColumns(false), unchanged);
+            && updateData(table, Fields {{"STATUS", SetGenStatus(gsCompleted, status)}} + statusColumns(after, false), unchanged);
         const char *outcome = IsGeneralStatus(gsSent, status) ? "MSG_VALIDATE_SENT" : "MSG_VALIDATE_COMPLETE";
         MessageDlgC(words(done ? outcome : "MSG_VALIDATE_CHANGED"), mtInformation);
     } else if (!result.cancelled) {
@@ -326,7 +336,8 @@ void MessageWindow::join()
     const MessageType &type = messageType(m_message.type);
     const Where free = m_message.where().is("LOCK_USR", "").is("TOTALLOCK", 0).is("DELETED", 0);
     const auto take = [&] { return updateData(type.table, {{"LOCK_USR", aVexo_common->GetUsrID() + ";"}}, free) == 1; };
-    m_reading = m_readOnly = !type.outgoing || isConcluded(m_message.type, m_message.header().toInt("STATUS"))
+    m_header = m_message.header();
+    m_reading = m_readOnly = !type.outgoing || isConcluded(m_message.type, m_header.toInt("STATUS"))
         || (!take() && !(aVexo_common->ReleaseAbandonedLocks(m_message) && take()));
 }
 
@@ -334,7 +345,12 @@ QString MessageWindow::whyReadOnly(const QString &first) const
 {
     if (!first.isEmpty() && !sameText(first, aVexo_common->GetUsrID()))
         return words(m_reading ? "CAP_READING" : "CAP_IN_USE", first);
-    return m_reading ? words("CAP_STATE", GetGenStatusDesc(m_header.toInt("STATUS"))) : QString();
+    if (!m_reading)
+        return {};
+    return words("CAP_STATE",
+        m_header.toBool("DELETED")         ? words("CAP_DELETED")
+            : m_header.toBool("TOTALLOCK") ? words("CAP_LOCKED")
+                                           : GetGenStatusDesc(m_header.toInt("STATUS")));
 }
 
 void MessageWindow::releaseUser()
@@ -420,5 +436,5 @@ void FormWindow::reload()
     m_page->load({});
     m_readOnly = m_reading || m_page->isClosed();
     m_page->setReadOnly(m_readOnly, whyReadOnly(aVexo_common->GetLockUsr(m_header.text("LOCK_USR"))));
-    statusChanged();
+    showHeader();
 }

@@ -25,10 +25,10 @@ public:
 
     const Texts &texts; // of this kind of message; what all windows say is in vexo_editor.lng
     const MessageKey &message() const { return m_message; }
-    const Row &header() const { return m_header; } // of the message, as it was when the page was loaded
+    const Row &header() const { return m_header; } // of the message, as it was after this window's last change or refresh
     virtual EditorPage *page() const = 0; // the one shown
     bool isReadOnly() const { return m_readOnly; } // customs sent it, or someone else works on what is shown
-    bool isReading() const { return m_reading; } // someone else had the message first; it stays so until the window closes
+    bool isReading() const { return m_reading; } // the whole message: someone else had it first
 
     // Asks about unsaved edits, saves or drops them. False: the page stays, and so must whoever asked.
     bool leavePage(bool closing = false);
@@ -43,9 +43,9 @@ public:
     void validate(); // saves, examines, and shows the findings below the pages
     void sign(); // closes the window first
     void print(void (*report)(const QList<MessageKey> &messages, QWidget *parent)); // SelectReport, or a cover
-    // Part of every change: the message must be validated again.
+    // Part of every change: the message must be validated again. Once that is committed, the window shows it.
     void resetStatus(Transaction &t);
-    void statusChanged(); // commands may be allowed now that were not, and the other way round
+    void statusChanged(); // elsewhere: commands may be allowed now that were not, and the other way round
 
     DialogContext dialogContext(); // for containers, forwarders, parties
     RowContext rowContext(); // for a dialog with some columns of a row; a change resets the status
@@ -57,7 +57,7 @@ public:
     virtual CodeList codes(const QString &) const { return {}; } // of a drop-down
     virtual QString title(const char *key) const { return texts(key); } // of a column or criterion
     virtual void addCommands(RecordPage &) { } // an outline: Add and Delete
-    virtual void storeCaption(const RecordPage &) { } // an outline: the text of the record's node
+    virtual void storeCaption(const RecordPage &, Transaction &) { } // an outline: the text of the record's node
 
 signals:
     void left(); // it has released its message; the object lives on for a moment
@@ -73,9 +73,9 @@ protected:
     virtual MessageKey printed() const { return m_message; }
     virtual void releaseUser();
     void showOther(const MessageKey &message); // in place of this one, which nobody edits
-    virtual void showHeader(const Row &stored); // title, commands and what else tells of it
+    virtual void showHeader(); // title, commands and what else tells of it
     // Columns that go with the status: a change sets them back, a validation marks the message while it runs.
-    virtual Fields statusColumns(bool) const { return {}; }
+    virtual Fields statusColumns(const Row &, bool) const { return {}; }
     virtual void validated() { } // a run has come to its end, whatever it found
     void closeEvent(QCloseEvent *event) override;
 
@@ -93,6 +93,7 @@ private:
 
     MessageKey m_message;
     QPointer<ValidationLog> m_findings;
+    std::optional<bool> m_maySign; // the user's right, asked once
     QAction *m_validate = nullptr, *m_sign = nullptr; // outgoing messages only
 };
 

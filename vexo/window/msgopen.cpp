@@ -93,7 +93,8 @@ MessageWindow *openMessage(const MessageKey &message)
         return openWindow(message.type);
 
     const MessageType &type = messageType(message.type);
-    const Row header = message.header();
+    MessageState state = MessageState::now(message, true);
+    const Row header = state.header;
     const QString name = header.exists() ? messageName(message.type, header) : aVexo_common->GetMsgName(message.type);
     const LogEntry entry {texts, "SYS_OPEN", {header.exists() ? messageName(message.type, header, true) : name}};
     const auto refuse = [&](const QString &text, TMsgDlgType box) {
@@ -102,9 +103,7 @@ MessageWindow *openMessage(const MessageKey &message)
         return static_cast<MessageWindow *>(nullptr);
     };
     Rights rights;
-    MessageState state;
     const auto isRefused = [&] {
-        state = MessageState::now(message);
         const Refusal *reason = refusal(Act::Open, type, state, rights);
         if (reason)
             refuse(texts(reason->key, name), reason->box);
@@ -113,8 +112,7 @@ MessageWindow *openMessage(const MessageKey &message)
     try {
         if (isRefused())
             return nullptr;
-        // A signed message that hasn't left yet may be changed, but then its signature has to go.
-        const bool breaksSignature = IsGeneralStatus(gsSigned, state.status) && !IsGeneralStatus(gsSent, state.status);
+        const bool breaksSignature = state.isSigned();
         if (breaksSignature
             && MessageDlgC(texts("MSG_OPEN_SIGNED1") + "\n" + texts("MSG_OPEN_SIGNED2"), mtConfirmation, mbYesNo) != mrYes)
             return nullptr;
@@ -122,7 +120,8 @@ MessageWindow *openMessage(const MessageKey &message)
         if (!lock)
             return refuse(texts("SYS_CANT_OPEN_MSG", name), mtError);
         if (breaksSignature) {
-            if (isRefused()) // it may have been sent while the user thought
+            state = MessageState::now(message, true); // it may have been sent while the user thought
+            if (isRefused())
                 return nullptr;
             removeSignature(message);
         }

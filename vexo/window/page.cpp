@@ -33,8 +33,8 @@ QAction *EditorPage::command(const char *verb, const char *picture, std::functio
     if (run)
         connect(action, &QAction::triggered, this, std::move(run));
     m_bar->insertAction(m_bar->actions().at(m_bar->actions().size() - 2), action);
-    if (allowed == WhenEditable)
-        m_editing << action;
+    if (allowed != Always)
+        m_editing << std::pair(action, allowed);
     return action;
 }
 
@@ -59,8 +59,8 @@ void EditorPage::addScrolled(QWidget *sheet)
 
 void EditorPage::setReadOnly(bool readOnly, const QString &reason)
 {
-    for (QAction *action : std::as_const(m_editing))
-        action->setEnabled(!readOnly);
+    for (const auto &[action, allowed] : std::as_const(m_editing))
+        action->setEnabled(allowed == WhenEditable ? !readOnly : !m_editor.isReading());
     m_locked->setText(readOnly ? reason : QString());
     m_locked->setToolTip(m_locked->text());
     applyReadOnly(readOnly);

@@ -21,6 +21,7 @@ public:
     virtual void cancel() { }
     virtual QString alert() const { return {}; } // what the save question calls the page
     virtual QString count() const { return {}; }
+    virtual bool showsHeader() const { return false; } // columns of the message's own row
     virtual bool isShared() const { return false; } // several users may work here at once
     virtual bool isClosed() const { return false; } // nobody may change what it shows
     virtual void leave() { } // another page is shown next
@@ -31,7 +32,7 @@ public:
     MessageWindow &editor() const { return m_editor; }
     QToolBar &bar() const { return *m_bar; }
 
-    enum Allowed { WhenEditable, Always };
+    enum Allowed { WhenEditable, UnlessReading, Always }; // what a colleague works on can't be changed, but something else added
     QAction *command(const char *verb, const char *icon, std::function<void()> run, Allowed allowed = WhenEditable);
 
 protected:
@@ -46,7 +47,7 @@ protected:
 private:
     QString m_actions;
     QLabel *m_locked;
-    QList<QAction *> m_editing;
+    QList<std::pair<QAction *, Allowed>> m_editing;
 };
 
 class RecordPage : public EditorPage
@@ -60,6 +61,7 @@ public:
     bool save() override;
     void cancel() override;
     QString alert() const override;
+    bool showsHeader() const override { return !*m_spec.table; }
     bool isClosed() const override { return m_spec.closed && m_spec.closed(m_rows); }
     void focusFirst() override;
     QWidget *focusField(const QString &wanted) override; // a control or its column
@@ -69,6 +71,7 @@ public:
     DataSet &rows() { return m_rows; }
     const Facts &facts() const { return m_facts; }
     const QVariantList &numbers() const { return m_numbers; }
+    Row record() const; // as the fields say now
     const RecordSpec &spec() const { return m_spec; }
     void applyRules();
 

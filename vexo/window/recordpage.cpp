@@ -18,14 +18,6 @@ const Table &tableOf(const MessageKey &message, const RecordSpec &spec)
     return Catalogue::instance().table(*spec.table ? message.table(spec.table) : QString(messageType(message.type).table));
 }
 
-Row rowOf(const DataSet &rows)
-{
-    QVariantList values;
-    for (const Column &column : rows.table()->columns)
-        values << rows.value(column.name);
-    return Rows(*rows.table(), {values}).first();
-}
-
 bool isEmptyRow(const DataSet &rows, const DetailSpec &detail, int row)
 {
     const auto blank = [&](const char *column) { return isBlank(rows.text(column, row)); };
@@ -260,12 +252,16 @@ void RecordPage::load(const NodePath &node)
     m_facts.optional = aVexo_common->GetOptionalFld(m_facts.type);
     const MessageKey &message = m_editor.message();
     const Table &table = tableOf(message, m_spec);
-    m_facts.above = {};
-    if (m_numbers.size() > 1)
-        m_facts.above = selectRow(table.parent, recordRow(message, table.parent, m_numbers.mid(0, m_numbers.size() - 1)));
+    m_facts.above = m_spec.readsAbove
+        ? selectRow(table.parent, recordRow(message, table.parent, m_numbers.mid(0, m_numbers.size() - 1)))
+        : Row();
     for (const DetailSpec &detail : m_spec.details)
         rowsOf(detail).beforePost = nullptr;
-    m_rows.open(table.name, recordRow(message, table.name, m_numbers));
+    const Where record = recordRow(message, table.name, m_numbers);
+    if (showsHeader() && m_editor.header().exists())
+        m_rows.open(table.name, record, QList {m_editor.header()});
+    else
+        m_rows.open(table.name, record);
     for (const DetailSpec &detail : m_spec.details)
         openDetail(detail);
     if (m_rows.isEmpty())
@@ -278,12 +274,20 @@ void RecordPage::load(const NodePath &node)
         emit details->loaded();
 }
 
+Row RecordPage::record() const
+{
+    QVariantList values;
+    for (const Column &column : m_rows.table()->columns)
+        values << m_rows.value(column.name);
+    return Rows(*m_rows.table(), {values}).first();
+}
+
 void RecordPage::applyRules()
 {
     if (!m_ready) // the dataset shows another record already, the facts don't
         return;
     if (!*m_spec.table && m_rows.recNo() >= 0) // what the header's fields say counts at once
-        m_facts.header = rowOf(m_rows);
+        m_facts.header = record();
     ::applyRules(*m_form, m_spec.rules, m_facts);
     if (m_spec.arrange)
         m_spec.arrange(*this);
@@ -323,7 +327,7 @@ bool RecordPage::save()
         m_rows.updateBatch();
         if (m_spec.saved)
             m_spec.saved(*this, t);
-        m_editor.storeCaption(*this);
+        m_editor.storeCaption(*this, t);
         m_editor.resetStatus(t);
         entry.arguments = m_editor.logArguments(m_numbers); // as the message is called now
     });

@@ -18,7 +18,7 @@ struct Facts
 {
     QString type; // of the message
     Row header;
-    Row above; // the record above the page's own
+    Row above; // the record above the page's own, where its RecordSpec wants it
     bool optional = true; // the user wants to see the optional fields
     std::function<QString(const char *control)> text;
 
@@ -62,6 +62,7 @@ struct RecordSpec
     const char *form = ""; // object name and caption file of a window that has no other page
     int section = 0, depth = 0; // of the outline's nodes that show it
     const char *table = ""; // none: the message's header
+    bool readsAbove = false; // its rules look at the record above, too
     const char *alert; // text key of what the save question calls it
     const char *log; // SYS_SAVE_...
     std::span<const FieldSpec> fields;

@@ -256,12 +256,12 @@ static QStringList listed(const Rows &rows)
     return users;
 }
 
-bool TVexo_common::ReleaseAbandonedLocks(const MessageKey &message, bool starting)
+bool TVexo_common::ReleaseAbandonedLocks(const MessageKey &message)
 {
     const MessageType &type = messageType(message.type);
     if (!type.outgoing)
         return false;
-    bool released = ReleaseAbandonedLocks(type, selectRows(type.table, message.where()), starting);
+    bool released = ReleaseAbandonedLocks(type, selectRows(type.table, message.where()));
     // A mark in the outline counts only while its user has the message open: when the answer to a commit gets lost, one stays.
     const Catalogue &tables = Catalogue::instance();
     const QString outline = message.table("TREE");

@@ -37,7 +37,8 @@ public:
         const QString &extra = {}) const;
 
     // ---- Record locks: the users who have a message open ("U1;U2;"), and the lock of the whole message
-    Row SetLockUsr(const MessageKey &message); // adds the current user; throws Error when it was deleted or locked. The header
+    // Adds the current user and returns the message's header; throws Error when it was deleted or locked.
+    Row SetLockUsr(const MessageKey &message);
     void ClearLockUsr(const MessageKey &message); // removes him
     QString GetLockUsr(const QString &list) const; // the first one
     QString RemoveLockUsr(const QString &list, const QString &user) const;
@@ -55,7 +56,7 @@ public:
     // any. At the user's start they have nothing open themselves, whatever an interrupted run left.
     void ReleaseAbandonedLocks(bool starting = false);
     bool ReleaseAbandonedLocks(const MessageType &type, const Rows &headers, bool starting = false);
-    bool ReleaseAbandonedLocks(const MessageKey &message, bool starting = false); // before somebody is refused because of them
+    bool ReleaseAbandonedLocks(const MessageKey &message); // before somebody is refused because of them
 
     // ---- Government status
     bool IsVEXOStatus(TVEXOStatus status, int value) const { return value & status; }

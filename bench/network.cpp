@@ -89,8 +89,7 @@ int main(int argc, char **argv)
     updateData("M_CM", {{"STATUS", 3}}, {}); // all can be signed
 
     listAll();
-    click("sign 101 messages, until the dialog", 2 * 101 + 10,
-        [&] { explorer.signSelected(); }); // each is locked by itself, and freed
+    click("sign 101 messages, until the dialog", 12, [&] { explorer.signSelected(); });
     listAll();
     click("duplicate 101 manifests", 101 * 35, [&] { explorer.duplicateSelected(); }); // with progress, and Stop
     listAll();

@@ -1,27 +1,56 @@
-// Frees a message that this program has locked for itself, whatever happens meanwhile:
-//
-//     if (!aVexo_common->TakeTotalLock(message))
-//         ... someone else has it
-//     const MessageLock lock(message);
+// Frees messages that this program has locked for itself, whatever happens meanwhile.
 #pragma once
 
 #include "vexo_comm/vexo_common.h"
 
+//     if (!aVexo_common->TakeTotalLock(message))
+//         ... someone else has it
+//     const MessageLock lock(message);
 class MessageLock
 {
 public:
     explicit MessageLock(const MessageKey &message) : m_message(message) { }
     MessageLock(const MessageLock &) = delete;
     MessageLock &operator=(const MessageLock &) = delete;
-    ~MessageLock()
+    ~MessageLock() { release({m_message}); }
+
+    static void release(const QList<MessageKey> &messages)
     {
         try {
-            aVexo_common->SetTotalLock(m_message, false);
+            aVexo_common->FreeTotalLocks(messages);
         } catch (const Error &error) {
-            qWarning("%s stays locked: %s", qPrintable(m_message.text()), error.what());
+            qWarning(
+                "%s and %d others stay locked: %s", qPrintable(messages.first().text()), int(messages.size()) - 1, error.what());
         }
     }
 
 private:
     MessageKey m_message;
+};
+
+// Locks as many messages of one type as it can.
+class MessageLocks
+{
+public:
+    explicit MessageLocks(const QList<MessageKey> &messages, bool refuseWhenOpen = true)
+        : m_held(aVexo_common->TakeTotalLocks(messages, refuseWhenOpen))
+    { }
+    MessageLocks(const MessageLocks &) = delete;
+    MessageLocks &operator=(const MessageLocks &) = delete;
+    ~MessageLocks() { release(); }
+
+    bool contains(const MessageKey &message) const { return m_held.contains(message); }
+    void release(const MessageKey &message) // before the others
+    {
+        if (m_held.removeOne(message))
+            MessageLock::release({message});
+    }
+    void release()
+    {
+        if (!m_held.isEmpty())
+            MessageLock::release(std::exchange(m_held, {}));
+    }
+
+private:
+    QList<MessageKey> m_held;
 };

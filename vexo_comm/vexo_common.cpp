@@ -216,26 +216,57 @@ void TVexo_common::SetTotalLock(const MessageKey &message, bool locked)
     const MessageType &type = messageType(message.type);
     if (!type.outgoing)
         return;
-    const QString name = totalLockName(message);
-    if (locked)
-        m_totalLocks.insert(name, Lock::take(name, 1));
-    updateData(type.table, {{"TOTALLOCK", locked}}, message.where());
     if (!locked)
-        m_totalLocks.remove(name);
+        return FreeTotalLocks({message});
+    const QString name = totalLockName(message);
+    m_totalLocks.insert(name, Lock::take(name, 1));
+    updateData(type.table, {{"TOTALLOCK", true}}, message.where());
 }
 
-bool TVexo_common::TakeTotalLock(const MessageKey &message, bool refuseWhenOpen)
+QList<MessageKey> TVexo_common::TakeTotalLocks(const QList<MessageKey> &messages, bool refuseWhenOpen)
 {
-    Where free = message.where().is("TOTALLOCK", 0);
-    if (refuseWhenOpen)
-        free.is("LOCK_USR", "");
-    const QString name = totalLockName(message);
-    const Lock lock = Lock::take(name, 3); // a program that starts may be looking whether its holder is dead
-    const auto take = [&] { return updateData(messageType(message.type).table, {{"TOTALLOCK", true}}, free) == 1; };
-    if (!lock || (!take() && !(ReleaseAbandonedLocks(message) && take())))
-        return false;
-    m_totalLocks.insert(name, lock);
-    return true;
+    const MessageType &type = messageType(messages.first().type);
+    QList<MessageKey> left, taken;
+    QHash<QString, Lock> locks;
+    int tries = 3; // a program that starts may be looking whether a message's holder is dead
+    for (const MessageKey &message : messages) {
+        const QString name = totalLockName(message);
+        if (const Lock lock = Lock::take(name, tries)) {
+            locks.insert(name, lock);
+            left << message;
+        } else {
+            tries = 1; // nobody waits for each of a hundred
+        }
+    }
+    const auto take = [&] {
+        if (left.isEmpty())
+            return;
+        Where free = MessageKey::anyOf(left).is("TOTALLOCK", 0);
+        if (refuseWhenOpen)
+            free.is("LOCK_USR", "");
+        QSet<QString> locked;
+        for (const Row row : Connection::instance().read(
+                 QStringLiteral("UPDATE %1 SET TOTALLOCK = 1%2 RETURNING %3").arg(type.table, free.clause(), type.key),
+                 free.values(), {type.table}))
+            locked << totalLockName(MessageKey::of(type.code, row));
+        for (const MessageKey &message : std::exchange(left, {}))
+            (locked.contains(totalLockName(message)) ? taken : left) << message;
+    };
+    take();
+    if (!left.isEmpty() && ReleaseAbandonedLocks(type, selectRows(type.table, MessageKey::anyOf(left))))
+        take();
+    for (const MessageKey &message : std::as_const(taken)) {
+        const QString name = totalLockName(message);
+        m_totalLocks.insert(name, locks.value(name));
+    }
+    return taken;
+}
+
+void TVexo_common::FreeTotalLocks(const QList<MessageKey> &messages)
+{
+    updateData(messageType(messages.first().type).table, {{"TOTALLOCK", false}}, MessageKey::anyOf(messages));
+    for (const MessageKey &message : messages)
+        m_totalLocks.remove(totalLockName(message));
 }
 
 void TVexo_common::ReleaseAbandonedLocks(bool starting)

@@ -50,8 +50,13 @@ public:
     Rows MoveLockUsr(const QString &table, const Where &from, const Where &to, const QString &user = {});
     // The whole message is locked as long as this program lives: should it be killed, the next start anywhere lifts the lock.
     void SetTotalLock(const MessageKey &message, bool locked);
-    // Locks the message unless it is locked or, when nobody may have it open, in use. False: someone else was first.
-    bool TakeTotalLock(const MessageKey &message, bool refuseWhenOpen = true);
+    // Locks messages of one type, but none that is locked or, when nobody may have it open, in use. Returns those that it got.
+    QList<MessageKey> TakeTotalLocks(const QList<MessageKey> &messages, bool refuseWhenOpen = true);
+    void FreeTotalLocks(const QList<MessageKey> &messages);
+    bool TakeTotalLock(const MessageKey &message, bool refuseWhenOpen = true) // false: someone else was first
+    {
+        return !TakeTotalLocks({message}, refuseWhenOpen).isEmpty();
+    }
     // Lifts the locks of programs that ended without doing so, and takes their users out of the lists; true when there were
     // any. At the user's start they have nothing open themselves, whatever an interrupted run left.
     void ReleaseAbandonedLocks(bool starting = false);

@@ -1,7 +1,6 @@
 #include "vexo/signing/vexo_SignMsg.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
-#include "commkit/progress.h"
 #include "commkit/secrets.h"
 #include "vexo/message/changes.h"
 #include "vexo/message/msgstate.h"
@@ -16,8 +15,6 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QScopedValueRollback>
-#include <QScopeGuard>
-#include <map>
 
 namespace {
 
@@ -43,48 +40,26 @@ struct Entry
     QString subject(const QString &language) const { return messageSubject(message, header, language); }
 };
 
-// What this run has locked for itself, by the messages' keys.
-using Locks = std::map<QString, MessageLock>;
-
-Locks lock(const QList<SignResult> &results)
+QList<MessageKey> messagesOf(const QList<SignResult> &results)
 {
-    Locks locks;
-    Progress progress(texts("SIGN_LOCKING"), results.size(), Progress::Unstoppable);
-    for (const SignResult &result : results) {
-        progress.step();
-        if (aVexo_common->TakeTotalLock(result.message))
-            locks.try_emplace(result.message.text(), result.message);
-    }
-    return locks;
-}
-
-// What is left of them goes together: one by one, each would wait for the disk.
-void release(Locks &locks)
-{
-    if (!locks.empty())
-        guarded([&] {
-            Transaction transaction;
-            while (!locks.empty())
-                locks.erase(locks.begin());
-            transaction.commit();
-        });
+    QList<MessageKey> messages;
+    for (const SignResult &result : results)
+        messages << result.message;
+    return messages;
 }
 
 // Those that are locked and can be signed, as they are now: a message may have changed since it was chosen. The others learn
 // why not.
-QList<Entry> entriesOf(QList<SignResult> &results, const Locks &locks)
+QList<Entry> entriesOf(QList<SignResult> &results, const MessageLocks &locks)
 {
-    QList<MessageKey> messages;
-    for (const SignResult &result : std::as_const(results))
-        messages << result.message;
-    const QList<Row> headers = headersNow(messages);
+    const QList<Row> headers = headersNow(messagesOf(results));
     QList<Entry> entries;
     for (qsizetype i = 0; i < results.size(); ++i) {
         SignResult &result = results[i];
         const Row &header = headers.at(i);
-        result.reason = !header.exists()             ? texts("MSG_GONE")
-            : !locks.contains(result.message.text()) ? lockedText(result.message, header)
-                                                     : refusalToSign(result.message.type, header);
+        result.reason = !header.exists()      ? texts("MSG_GONE")
+            : !locks.contains(result.message) ? lockedText(result.message, header)
+                                              : refusalToSign(result.message.type, header);
         if (result.reason.isEmpty())
             entries << Entry {result.message, header, &result};
     }
@@ -340,8 +315,7 @@ void tellSummary(int messages, int done, int failed)
 
 void runAttended(QList<SignResult> &results, QWidget *parent)
 {
-    Locks locks = lock(results);
-    const auto released = qScopeGuard([&] { release(locks); });
+    MessageLocks locks(messagesOf(results));
     QList<Entry> entries = entriesOf(results, locks);
     for (const SignResult &result : std::as_const(results))
         if (!result.reason.isEmpty())
@@ -377,7 +351,7 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
             entry.result->reason = texts("SIGN_SKIPPED");
             dialog.showFailure(entry.subject(gsUserLang), entry.result->reason);
         }
-        locks.erase(entry.message.text());
+        locks.release(entry.message);
     }
     progress.finish();
     tellSummary(messages, done, failed);
@@ -411,7 +385,7 @@ void runUnattended(QList<SignResult> &results)
         return refuse(texts.error("MSG_RUNNING"));
     const QScopedValueRollback guard(running, true);
     try {
-        const Locks locks = lock(results);
+        const MessageLocks locks(messagesOf(results));
         const QList<Entry> entries = entriesOf(results, locks);
         if (entries.isEmpty())
             return refuse(Error(result.reason));

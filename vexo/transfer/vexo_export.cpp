@@ -1,7 +1,6 @@
 #include "vexo/transfer/vexo_export.h"
 
 #include "commkit/captions.h"
-#include "commkit/progress.h"
 
 #include <QCoreApplication>
 #include <QDialogButtonBox>
@@ -45,7 +44,16 @@ void exportManifests(const QStringList &umrs, QWidget *parent)
     window.exec();
 }
 
-TfrmVexo_Export::TfrmVexo_Export(const QStringList &umrs, QWidget *parent) : QDialog(parent), m_umrs(umrs)
+static QList<MessageKey> manifests(const QStringList &umrs)
+{
+    QList<MessageKey> keys;
+    for (const QString &umr : umrs)
+        keys << MessageKey {"EMCM01", {umr}};
+    return keys;
+}
+
+TfrmVexo_Export::TfrmVexo_Export(const QStringList &umrs, QWidget *parent)
+    : QDialog(parent), m_umrs(umrs), m_locks(manifests(umrs), false)
 {
     setObjectName("frmVexo_Export");
     setWindowModality(Qt::ApplicationModal);
@@ -114,13 +122,6 @@ TfrmVexo_Export::TfrmVexo_Export(const QStringList &umrs, QWidget *parent) : QDi
     applyCaptions(this);
     FormatDescription(texts("CAP_DESC"), texts("ARG_DESC"));
     setState(State::Ready);
-
-    Progress progress(texts("CAP_LOCKING"), m_umrs.size(), Progress::Unstoppable);
-    for (const QString &umr : m_umrs) {
-        progress.step();
-        if (const MessageKey message {"EMCM01", {umr}}; aVexo_common->TakeTotalLock(message, false))
-            m_locks.try_emplace(umr, message);
-    }
 }
 
 // The marks are ranges "start,length|start,length" of the text that stand out.
@@ -189,10 +190,10 @@ void TfrmVexo_Export::ProcessExport()
         }
         count(lblSuccess, exported);
         count(lblFail, failed);
-        m_locks.erase(umr);
+        m_locks.release(MessageKey {"EMCM01", {umr}});
         QCoreApplication::processEvents();
     }
-    m_locks.clear();
+    m_locks.release();
     const int left = int(m_umrs.size()) - exported - failed;
     lblProcess->setText(left ? texts("CAP_PROCESSED", left) : texts("CAP_ALL_PROCESSED"));
     lblUMR->clear();
@@ -204,7 +205,7 @@ void TfrmVexo_Export::ProcessExport()
 
 bool TfrmVexo_Export::exportOne(const QString &umr)
 {
-    if (!m_locks.contains(umr))
+    if (!m_locks.contains({"EMCM01", {umr}}))
         throw texts.error("ERR_IN_USE");
     const Row manifest = selectRow("MSG_VEXO", {{"UMR", umr}});
     QString name = umr + "-" + manifest.text("SEQUENCE") + ".xml";

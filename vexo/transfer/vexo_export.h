@@ -10,8 +10,6 @@
 #include <QProgressBar>
 #include <QPushButton>
 
-#include <map>
-
 // Shows the window and returns when it is closed. The manifests' TOTALLOCK is taken here and released on every path:
 // callers don't set it, but check before that nobody else is working on them.
 void exportManifests(const QStringList &umrs, QWidget *parent);
@@ -34,7 +32,7 @@ private:
     void count(QLabel *label, int number) const { label->setText(QString::number(number)); }
 
     const QStringList m_umrs;
-    std::map<QString, MessageLock> m_locks; // of the manifests that are still to be written
+    MessageLocks m_locks; // of the manifests that are still to be written
     State m_state = State::Ready;
     bool m_stop = false;
 

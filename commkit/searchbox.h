@@ -61,6 +61,7 @@ struct Search
     Where where;
     QStringList columns; // that it names: worth showing
     QStringList required; // tables beside the list's own in which a row must have a match
+    bool operator==(const Search &) const = default;
 };
 
 class SearchBox : public QGroupBox

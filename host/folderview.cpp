@@ -20,11 +20,11 @@ class FolderModel : public QAbstractTableModel
 public:
     using QAbstractTableModel::QAbstractTableModel;
 
-    void show(const FolderType &folder)
+    void show(const FolderType &folder, const Rows &read)
     {
         beginResetModel();
         columns = folder.columns;
-        rows = folder.read();
+        rows = read;
         endResetModel();
     }
 
@@ -108,27 +108,30 @@ void FolderView::open(const QString &folder)
     m_type = type;
     m_title->setText(texts("CAP_" + folder));
     m_empty->setText(type->empty ? type->empty() : texts("EMPTY_" + folder));
-    m_model->show(*type);
+    m_model->show(*type, {}); // the former folder's rows go, even when this one can't be read
     const QHeaderView &titles = *m_list->horizontalHeader();
     for (int i = 0; i < int(type->columns.size()); ++i)
         m_list->setColumnWidth(i,
             qMax(titles.sectionSizeHint(i), type->columns[size_t(i)].width * m_list->fontMetrics().averageCharWidth()));
-    if (!m_model->rows.isEmpty())
-        m_list->selectRow(0);
-    showDetails();
-    emit selectionChanged();
+    m_list->scrollToTop();
+    refresh();
 }
 
 void FolderView::refresh()
 {
     if (!m_type)
         return;
+    const Rows rows = m_type->read();
+    if (rows == m_model->rows) {
+        emit selectionChanged(); // the user's rights may have changed
+        return;
+    }
     QSet<QString> selected;
     for (const Row &entry : selection())
         selected << keyOf(entry);
     const int place = rowsOf(m_list->selectionModel()->selection()).value(0);
     const int fromTop = m_list->verticalScrollBar()->value(), fromLeft = m_list->horizontalScrollBar()->value();
-    m_model->show(*m_type);
+    m_model->show(*m_type, rows);
     const QItemSelection again = selectionOf(*m_sorted, [&](int row) { return selected.contains(keyOf(entryAt(row))); });
     if (!again.isEmpty())
         m_list->selectionModel()->setCurrentIndex(again.first().topLeft(), QItemSelectionModel::NoUpdate);

@@ -124,12 +124,8 @@ MainWindow::MainWindow()
             showNode(m_tree->currentItem());
     });
 
-    // Others sign and delete too: the folders follow.
     auto *refresh = new QTimer(this);
-    connect(refresh, &QTimer::timeout, this, [this] {
-        if (showsFolder() && !QApplication::activeModalWidget())
-            guarded([&] { m_folders->refresh(); });
-    });
+    connect(refresh, &QTimer::timeout, this, &MainWindow::follow);
     if (const int interval = Host::instance().data->parameter("SYSTEM", "REFRESH_INTERVAL").toInt(); interval > 0)
         refresh->start(interval);
 
@@ -283,6 +279,22 @@ void MainWindow::run(const CommandRow &row)
         else if (row.service && hasService("VEXO"))
             callService("VEXO", {row.service});
     });
+}
+
+// Others work too, and customs answer: the list shows it, but never changes under the user's hands.
+void MainWindow::follow()
+{
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || QApplication::mouseButtons()
+        || Connection::instance().isInTransaction())
+        return;
+    try {
+        if (showsFolder())
+            m_folders->refresh();
+        else if (hasService("VEXO"))
+            callService("VEXO", {"FOLLOW_OTHERS"});
+    } catch (const std::exception &) {
+        // Whoever misses something reads the list again, and hears why it fails.
+    }
 }
 
 void MainWindow::create(const QString &messageType)

@@ -42,6 +42,7 @@ private:
     void addProfileCommands();
     void showRights(); // of the user, who may have changed them
     void showNode(QTreeWidgetItem *node);
+    void follow(); // what others do
     void showCommands();
     QString node() const; // "VEXO", a message type, or a folder's name
     bool showsFolder() const;

@@ -34,6 +34,7 @@ public:
     const QString &sql() const { return m_sql; }
     const QVariantList &values() const { return m_values; }
     QString clause() const { return m_sql.isEmpty() ? QString() : " WHERE " + m_sql; }
+    bool operator==(const Where &) const = default;
 
 private:
     QString m_sql;

@@ -125,6 +125,12 @@ Row Rows::at(int row) const
     return Row(m_data, size_t(row));
 }
 
+bool Rows::operator==(const Rows &other) const
+{
+    return m_size == other.m_size && names() == other.names()
+        && (!m_size || (m_data->filled == other.m_data->filled && m_data->values == other.m_data->values));
+}
+
 QVariantList Rows::values(ColumnName column) const
 {
     QVariantList values;

@@ -70,6 +70,7 @@ public:
     int indexOf(ColumnName column) const; // -1 when there is none
     QVariantList values(ColumnName column) const; // of each row
     QStringList names() const { return m_data ? m_data->names : QStringList(); }
+    bool operator==(const Rows &other) const; // the same columns and values in the same order
     Type type(int column) const { return m_data->types.at(column); }
 
     struct Iterator

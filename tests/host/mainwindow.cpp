@@ -8,6 +8,7 @@
 
 #include <QAction>
 #include <QLabel>
+#include <QMenu>
 #include <QScrollBar>
 #include <QTableView>
 #include <QTreeWidget>
@@ -159,6 +160,35 @@ TEST_F(Window, AFolderStaysWhereItIsWhenItIsReadAgain)
     EXPECT_EQ(list->verticalScrollBar()->value(), 120);
     EXPECT_EQ(list->horizontalScrollBar()->value(), 30);
     EXPECT_EQ(list->currentIndex().row(), 0);
+}
+
+TEST_F(Window, ListsFollowOthersUnlessTheUserIsBusy)
+{
+    data.parameters["SYSTEM/REFRESH_INTERVAL"] = "10";
+    MainWindow window;
+    show(window, "Cargo Manifest");
+    QTRY_VERIFY(asked.contains("FOLLOW_OTHERS"));
+    const auto asksWhile = [this] {
+        asked.clear();
+        QTest::qWait(50);
+        return !asked.isEmpty();
+    };
+    {
+        const Transaction transaction;
+        EXPECT_FALSE(asksWhile());
+    }
+    QMenu menu;
+    menu.popup({});
+    EXPECT_FALSE(asksWhile());
+    menu.close();
+
+    registerService("VEXO", [this](const QVariantList &) {
+        asked << "";
+        throw Error("The server is away.");
+    });
+    const MessageAnswers answers;
+    EXPECT_TRUE(asksWhile());
+    EXPECT_EQ(answers.messages(), QStringList()); // who presses F5 hears of it
 }
 
 TEST_F(Window, TheImportQueueTellsWhyAFileFailed)

@@ -22,6 +22,8 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QSpinBox>
+#include <QScrollBar>
+#include <QSignalSpy>
 #include <QStringDecoder>
 #include <QTimer>
 
@@ -516,6 +518,37 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
 {
     const QDateTime today = QDate::currentDate().startOfDay();
     const QString day = today.toString("yyyy/MM/dd");
+TEST_F(ExplorerTest, WhatOthersDoComesIntoSight)
+{
+    QList<QVariantList> rows;
+    for (int i = 100; i < 200; ++i)
+        rows << QVariantList {QString::number(i), "S1"};
+    insertRows("M_CM", {"UMR", "SID"}, rows);
+    TfrmOpenVexoMsg explorer;
+    explorer.resize(600, 300);
+    explorer.show();
+    explorer.showMessages("EMCM01");
+    auto *grid = explorer.findChild<MessageGrid *>();
+    QSignalSpy read(grid->model(), &QAbstractItemModel::modelReset);
+    explorer.follow();
+    EXPECT_EQ(read.size(), 0); // nothing is new
+    insertData("M_CM", {{"UMR", "200"}, {"SID", "S1"}});
+    explorer.follow();
+    EXPECT_EQ(grid->verticalScrollBar()->value(), 0);
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMCM01", {"199"}}}));
+
+    grid->verticalScrollBar()->setValue(40); // who reads there stays there
+    grid->selectRow(45);
+    insertData("M_CM", {{"UMR", "201"}, {"SID", "S1"}});
+    explorer.follow();
+    EXPECT_EQ(grid->verticalScrollBar()->value(), 41);
+    explorer.find();
+    insertData("M_CM", {{"UMR", "202"}, {"SID", "S1"}});
+    const int found = grid->list().rowCount();
+    explorer.follow();
+    EXPECT_EQ(grid->list().rowCount(), found);
+}
+
     for (const char *lock : {"U2", "U3", "M_CI_TOTAL_S"})
         lockElsewhere(lock);
     insertData("M_CM",
@@ -647,6 +680,12 @@ TEST_F(SearchTest, ManifestsAreFoundByWhatLiesBelowThem)
 
 TEST_F(SearchTest, QueriesAreFoundWithoutTheirReminders)
 {
+    auto *grid = explorer.findChild<MessageGrid *>();
+    grid->selectRow(1);
+    updateData("M_CM", {{"STATUS", 3}}, {{"UMR", "A"}});
+    explorer.refresh();
+    EXPECT_EQ(grid->selectionModel()->selectedRows().size(), 1);
+    EXPECT_EQ(grid->currentIndex().row(), 1);
     insertRows("M_GQUERY", {"RID", "ICR", "QUERY_REF_NO", "STATUS"},
         {{"R", "1", "QRY0A", 4096}, {"R", "2", "QRY1A", 4097}, {"R", "3", "QR", 4352}});
     EXPECT_EQ(found("EMQU01", "cmbxQUReminder", "1", "QUERY_REF_NO"), "QRY0A");

@@ -40,6 +40,12 @@ void createExplorer(const QVariantList &arguments)
         pane->layout()->addWidget(frmOpenVexoMsg);
 }
 
+void followOthers(const QVariantList &)
+{
+    if (frmOpenVexoMsg)
+        frmOpenVexoMsg->follow();
+}
+
 void closeAll(const QVariantList &)
 {
     closeMessageWindows();
@@ -122,6 +128,7 @@ void archiveAll(const QVariantList &arguments)
 const QHash<QString, void (*)(const QVariantList &)> commands {
     {"CREATE_OPEN_FORM", createExplorer}, // the widget that it is docked in
     {"REFRESH_CLICK", [](const QVariantList &arguments) { ShowVexoOpenForm(arguments.value(1).toString()); }},
+    {"FOLLOW_OTHERS", followOthers}, // at intervals: reads again what is shown
     {"FREE_OPEN_FORM", closeAll},
     {"OPEN_CLICK", click<Command::Open>},
     {"PRINT_CLICK", click<Command::Print>},

@@ -108,10 +108,11 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     QSet<QString> selected;
     const QList<int> chosen = selectedRows();
     const int row = currentIndex().row(), fromTop = row - verticalScrollBar()->value();
-    const QString current = same && row >= 0 ? m_list->id(row) : QString();
+    const bool atTop = same && search == m_list->search() && verticalScrollBar()->value() == 0;
+    const QString current = same && row >= 0 ? m_list->rowId(row) : QString();
     if (same)
         for (const int one : chosen)
-            selected << m_list->id(one);
+            selected << m_list->rowId(one);
 
     QString sort = listType(messageType).sort;
     Qt::SortOrder order = Qt::DescendingOrder;
@@ -123,7 +124,8 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
 
     QScopedValueRollback loading(m_loading, true);
     const int fromLeft = same ? horizontalScrollBar()->value() : 0;
-    m_list->open(messageType, sort, order, search, limit);
+    if (!m_list->open(messageType, sort, order, search, limit))
+        return;
     QStringList named = search.fields.columns;
     if (search.state)
         named << "STATUS";
@@ -145,8 +147,8 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     else if (m_list->rowCount() > 0)
         selectRow(0);
     horizontalScrollBar()->setValue(fromLeft);
-    m_loading = false;
-    emit selectionMoved();
+    if (atTop) // what is new there comes into sight
+        verticalScrollBar()->setValue(0);
 }
 
 void MessageGrid::restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop)
@@ -154,7 +156,7 @@ void MessageGrid::restore(const QSet<QString> &selected, const QString &current,
     int at = -1;
     const int count = m_list->rowCount();
     const QItemSelection selection = selectionOf(*m_list, [&](int row) {
-        const QString id = m_list->id(row);
+        const QString id = m_list->rowId(row);
         if (id == current)
             at = row;
         return selected.contains(id);

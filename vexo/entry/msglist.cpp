@@ -18,7 +18,7 @@ void sortBy(std::vector<int> &order, bool descending, Take take)
 
 }
 
-void MessageList::open(
+bool MessageList::open(
     const QString &messageType, const QString &sort, Qt::SortOrder order, const MessageSearch &search, int limit)
 {
     const ListType &list = listType(messageType);
@@ -28,20 +28,28 @@ void MessageList::open(
     Rows rows = findMessages(type, search, queried, limit);
     if (type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, rows))
         rows = findMessages(type, search, queried, limit);
+    m_whole = !limit || rows.size() < limit;
+    if (messageType == m_type && search == m_search && queried == m_queried && rows == m_rows)
+        return false;
     beginResetModel();
     m_type = messageType;
+    m_search = search;
     m_list = &list;
     m_rows = std::move(rows);
     m_queried = queried;
-    m_whole = !limit || m_rows.size() < limit;
     m_fields.clear();
     for (const ListColumn &column : list.columns)
         m_fields << m_rows.indexOf(column.field);
     m_keyFields.clear();
     for (const QString &column : QString(::messageType(messageType).key).split(','))
         m_keyFields << m_rows.indexOf(column);
+    m_rowFields = m_keyFields;
+    for (const char *column : {"MASTER_ID", "CON_ID", "CARGO_ID", "PERMIT_NO", "DOC_REF", "CNTNR_NO"})
+        if (const int field = m_rows.indexOf(column); field >= 0)
+            m_rowFields << field;
     arrange(columnOf(sort), order);
     endResetModel();
+    return true;
 }
 
 int MessageList::columnOf(const QString &field) const
@@ -60,11 +68,11 @@ bool MessageList::hasTexts(int column) const
     return false;
 }
 
-QString MessageList::id(int row) const
+QString MessageList::idOf(int row, const QList<int> &fields) const
 {
     const Row shown = message(row);
-    QString id = shown.value(m_keyFields.first()).toString();
-    for (const int field : m_keyFields.mid(1))
+    QString id = shown.value(fields.first()).toString();
+    for (const int field : fields.mid(1))
         id += ";" + shown.value(field).toString();
     return id;
 }

@@ -12,16 +12,18 @@ class MessageList : public QAbstractTableModel
 public:
     using QAbstractTableModel::QAbstractTableModel;
 
-    // At most `limit` rows, the first in that order; 0 = all.
-    void open(
+    // At most `limit` rows, the first in that order; 0 = all. False: the list shows exactly these rows already.
+    bool open(
         const QString &messageType, const QString &sort, Qt::SortOrder order, const MessageSearch &search = {}, int limit = 0);
     bool isWhole() const { return m_whole; } // or did the limit leave messages out?
     const QString &messageType() const { return m_type; }
+    const MessageSearch &search() const { return m_search; }
     const Rows &messages() const { return m_rows; } // in the order of the query
 
     Row message(int row) const { return m_rows.at(m_order.at(row)); }
     MessageKey key(int row) const { return MessageKey::of(m_type, message(row)); }
-    QString id(int row) const; // the key's text, for looking through many
+    QString id(int row) const { return idOf(row, m_keyFields); } // the key's text, for looking through many
+    QString rowId(int row) const { return idOf(row, m_rowFields); } // a search may list a message for each of its bills
     Cell cell(const QModelIndex &index) const;
     int columnOf(const QString &field) const; // -1 when the list doesn't have it
     bool hasValues(int column) const { return m_fields.value(column, -1) >= 0; } // did the query read this column?
@@ -36,12 +38,15 @@ public:
 
 private:
     void arrange(int column, Qt::SortOrder order);
+    QString idOf(int row, const QList<int> &fields) const;
+
     QString m_type;
+    MessageSearch m_search;
     const ListType *m_list = nullptr; // none before the first open()
     Rows m_rows;
     QString m_queried; // the order in which they were read
     bool m_whole = true;
     QList<int> m_fields; // position of each column in the rows, or -1
-    QList<int> m_keyFields;
+    QList<int> m_keyFields, m_rowFields; // what tells messages apart, and rows
     std::vector<int> m_order; // rows as they are shown
 };

@@ -298,6 +298,7 @@ void TfrmOpenVexoMsg::showMessages(const QString &messageType)
     wdbgrdOpenFrm->setEmptyText(emptyText());
     if (host())
         host()->setStatusText(2, texts("SET_STAUS_TEXT", QString::number(list.rowCount()) + (list.isWhole() ? "" : "+")));
+    OnSelectedStatusChange();
 }
 
 QString TfrmOpenVexoMsg::emptyText() const
@@ -362,6 +363,12 @@ void TfrmOpenVexoMsg::refresh()
         m_summary->refresh();
     else if (!messageType().isEmpty())
         showMessages(messageType());
+}
+
+void TfrmOpenVexoMsg::follow()
+{
+    if (ntbkVexo->currentWidget() == m_summary || (!dckfrmSearch && m_limit))
+        refresh();
 }
 
 // The list's own type: after a failure to read another one, it still shows the former.

@@ -24,6 +24,7 @@ public:
     void showMessages(const QString &messageType);
     void showSummary();
     void refresh(); // reads the list again
+    void follow(); // the same at intervals: leaves alone who searches, or has asked for a list of any length
 
     const QString &messageType() const;
     QList<MessageKey> selected() const;

@@ -14,6 +14,7 @@ struct MessageSearch
 {
     Search fields;
     std::optional<int> state; // a status word that the user sees in the same words
+    bool operator==(const MessageSearch &) const = default;
 };
 
 class MessageSearchBox : public SearchBox

@@ -11,6 +11,7 @@
 #include "vexo/window/msgopen.h"
 #include "vexo/window/newmessage.h"
 
+#include <QAbstractItemView>
 #include <QAction>
 #include <QApplication>
 #include <QCheckBox>
@@ -726,6 +727,18 @@ TEST_F(SearchTest, ASearchShowsItsColumnsWithoutKeepingThem)
 TEST_F(SearchTest, AListIsSavedAsItIsShown)
 {
     insertRows("M_CM", {"UMR", "STATEMENT", "IMPORT", "LOCK_USR", "VESSEL_NAME"}, {{"A", "2", true, "U2;", "Star; \"North\""}});
+TEST_F(SearchTest, EscapeClosesWhatWasOpenedLast)
+{
+    explorer.show();
+    auto *states = panel("EMCM01").findChild<QComboBox *>("cmbxCMStatus");
+    states->showPopup();
+    QTest::keyClick(states->view(), Qt::Key_Escape);
+    EXPECT_FALSE(states->view()->isVisible());
+    ASSERT_TRUE(dckfrmSearch);
+    QTest::keyClick(states, Qt::Key_Escape);
+    EXPECT_FALSE(dckfrmSearch);
+}
+
     data.parameters["EXPORT_OPTION/CSV_DELIMITER"] = "59";
     explorer.showMessages("EMCM01");
     auto &grid = *explorer.findChild<MessageGrid *>();

@@ -6,8 +6,8 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QKeyEvent>
 #include <QPushButton>
-#include <QShortcut>
 #include <QStringEncoder>
 #include <numeric>
 
@@ -36,8 +36,15 @@ TdckfrmSearch::TdckfrmSearch(const QString &messageType, QWidget *parent)
     if (messageType == "EMCM01")
         connect(addButton("btbtnExport", texts("CAP_EXPORT")), &QPushButton::clicked, this, &TdckfrmSearch::exportAsked);
     connect(addButton("spdbtnClose", texts("CAP_CLOSE")), &QPushButton::clicked, this, &TdckfrmSearch::closeAsked);
-    connect(new QShortcut(Qt::Key_Escape, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut), &QShortcut::activated, this,
-        &TdckfrmSearch::closeAsked);
+}
+
+// A drop-down that is open takes Escape for itself.
+void TdckfrmSearch::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        emit closeAsked();
+    else
+        MessageSearchBox::keyPressEvent(event);
 }
 
 void ExportSearchResult(const MessageGrid &grid, const QString &file)

@@ -16,6 +16,9 @@ signals:
     void exportAsked();
     void closeAsked();
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     const QString m_type;
 };

@@ -142,6 +142,7 @@ void MainWindow::buildCommands()
     bar->setMovable(false);
     bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     QMenu *messages = menuBar()->addMenu(texts("CAP_MESSAGES"));
+    messages->setToolTipsVisible(true);
 
     m_new = messages->addMenu(icon("new"), texts("CAP_NEW"));
     m_new->menuAction()->setToolTip(texts("HINT_NEW"));
@@ -196,16 +197,25 @@ void MainWindow::addProfileCommands()
         action->setData(row.node);
         connect(action, &QAction::triggered, this, [this, &row] {
             guarded([&] { callService(row.module, {row.service, sLoginID}); });
-            showRights();
+            showRights(*this);
         });
     }
-    showRights();
+    showRights(*this);
+    for (QMenu *menu : {m_new, administration})
+        connect(menu, &QMenu::aboutToShow, this, [this, menu] {
+            try {
+                showRights(*menu);
+            } catch (const Error &) { // it opens as it was
+            }
+        });
 }
 
-void MainWindow::showRights()
+void MainWindow::showRights(const QObject &menu)
 {
     for (const ProfileCommand &row : profileCommands) {
-        auto *action = findChild<QAction *>(QString("mntm") + row.name);
+        auto *action = menu.findChild<QAction *>(QString("mntm") + row.name);
+        if (!action)
+            continue;
         const bool allowed = !row.right || Host::instance().data->generalAccessAllowed(*row.right);
         action->setEnabled(allowed && hasService(row.module));
         action->setToolTip(allowed ? tipOf(*action) : texts("WHY_NOT_ALLOWED"));
@@ -271,16 +281,6 @@ void MainWindow::showNode(QTreeWidgetItem *item)
     });
 }
 
-void MainWindow::run(const CommandRow &row)
-{
-    guarded([&] {
-        if (showsFolder())
-            m_folders->run(row.command);
-        else if (row.service && hasService("VEXO"))
-            callService("VEXO", {row.service});
-    });
-}
-
 // Others work too, and customs answer: the list shows it, but never changes under the user's hands.
 void MainWindow::follow()
 {
@@ -295,6 +295,16 @@ void MainWindow::follow()
     } catch (const std::exception &) {
         // Whoever misses something reads the list again, and hears why it fails.
     }
+}
+
+void MainWindow::run(const CommandRow &row)
+{
+    guarded([&] {
+        if (showsFolder())
+            m_folders->run(row.command);
+        else if (row.service && hasService("VEXO"))
+            callService("VEXO", {row.service});
+    });
 }
 
 void MainWindow::create(const QString &messageType)
@@ -318,9 +328,10 @@ void MainWindow::setStatusText(int pane, const QString &text)
     m_status.at(pane)->setVisible(!shown.isEmpty());
 }
 
-void MainWindow::setEnabledCommands(Commands commands)
+void MainWindow::setEnabledCommands(Commands commands, const Reasons &reasons)
 {
     m_enabled = commands;
+    m_reasons = reasons;
     showCommands();
 }
 
@@ -347,9 +358,12 @@ void MainWindow::showCommands()
         action->setText(text("CAP_"));
         action->setEnabled(on);
         action->setVisible((folder ? folder->offered : messageCommands).testFlag(row.command));
-        action->setToolTip(on                       ? tipOf(*action)
-                : folder && !m_folders->isAllowed() ? texts("WHY_NOT_ALLOWED")
-                                                    : action->iconText() + ": " + text("WHY_"));
+        const QString reason = !folder ? m_reasons.value(row.command)
+            : m_folders->isAllowed()   ? QString()
+                                       : texts("WHY_NOT_ALLOWED");
+        action->setToolTip(on          ? tipOf(*action)
+                : reason.isEmpty() ? action->iconText() + ": " + text("WHY_")
+                                   : reason);
     }
 }
 

@@ -19,7 +19,7 @@ public:
     MainWindow();
 
     void setStatusText(int pane, const QString &text) override;
-    void setEnabledCommands(Commands commands) override;
+    void setEnabledCommands(Commands commands, const Reasons &reasons = {}) override;
     void setPrintEnabled(bool enabled) override;
     void setMenuItem(const QString &name, bool shown, bool enabled) override;
     void locate(const QString &messageType) override;
@@ -40,7 +40,7 @@ private:
     void run(const struct CommandRow &row);
     void create(const QString &messageType);
     void addProfileCommands();
-    void showRights(); // of the user, who may have changed them
+    void showRights(const QObject &menu); // of the user: somebody may have changed them
     void showNode(QTreeWidgetItem *node);
     void follow(); // what others do
     void showCommands();
@@ -53,6 +53,7 @@ private:
     FolderView *m_folders;
     QHash<int, QAction *> m_commands; // by Command
     Commands m_enabled; // what the module last offered for its own selection
+    Reasons m_reasons; // and why not the rest
     QString m_listText; // and said of its list
     QMenu *m_new;
     QHash<QString, QAction *> m_items; // menu items that modules switch, by name

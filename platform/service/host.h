@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <QMap>
 #include <QString>
 #include <QStringList>
 #include <QVariantList>
@@ -35,6 +36,7 @@ public:
 enum class Command { Open = 1, Print = 2, Sign = 4, Delete = 8, Undelete = 16, Find = 32 };
 Q_DECLARE_FLAGS(Commands, Command)
 Q_DECLARE_OPERATORS_FOR_FLAGS(Commands)
+using Reasons = QMap<Command, QString>; // why a command isn't possible now
 
 // The main window: its tree, toolbar, menu and status line.
 class Explorer
@@ -42,7 +44,7 @@ class Explorer
 public:
     virtual ~Explorer() = default;
     virtual void setStatusText(int pane, const QString &text) = 0;
-    virtual void setEnabledCommands(Commands commands) = 0; // exactly these
+    virtual void setEnabledCommands(Commands commands, const Reasons &reasons = {}) = 0; // exactly these
     virtual void setPrintEnabled(bool enabled) = 0;
     // "mntmNewCM", "mntmNewMT", ...: a new message of that type. Only the first is enabled until the module says more.
     virtual void setMenuItem(const QString &name, bool shown, bool enabled) = 0;

@@ -22,9 +22,9 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
-#include <QSpinBox>
 #include <QScrollBar>
 #include <QSignalSpy>
+#include <QSpinBox>
 #include <QStringDecoder>
 #include <QTimer>
 
@@ -37,7 +37,7 @@ public:
     Commands commands;
     QString status;
     void setStatusText(int, const QString &text) override { status = text; }
-    void setEnabledCommands(Commands enabled) override { commands = enabled; }
+    void setEnabledCommands(Commands enabled, const Reasons &) override { commands = enabled; }
     void setPrintEnabled(bool) override { }
     void setMenuItem(const QString &, bool, bool) override { }
     void locate(const QString &) override { }
@@ -113,15 +113,16 @@ TEST_F(ExplorerTest, CommandsFollowTheSelection)
     {
         const char *type;
         QList<int> statuses;
-        const char *users, *commands;
+        const char *users, *commands, *whyNotSign = "";
     };
     for (const Case &one : {
              Case {"EMCM01", {3}, "", "OPEN;PRINT;SIGN;DELETE;FIND;"},
-             Case {"EMCM01", {15}, "", "PRINT;FIND;"},
+             Case {"EMCM01", {1}, "", "OPEN;PRINT;DELETE;FIND;", "isn't validated"},
+             Case {"EMCM01", {15}, "", "PRINT;FIND;", "sent already"},
              Case {"EMQR01", {15}, "", "OPEN;PRINT;DELETE;FIND;"},
-             Case {"EMCM01", {3}, "U2;", "OPEN;PRINT;FIND;"},
+             Case {"EMCM01", {3}, "U2;", "OPEN;PRINT;FIND;", "while it is open"},
              Case {"EMCM01", {3, 3}, "", "SIGN;DELETE;FIND;"},
-             Case {"EMQU01", {1, 1}, "", "PRINT;DELETE;FIND;"},
+             Case {"EMQU01", {1, 1}, "", "PRINT;DELETE;FIND;", "nothing to sign"},
              Case {"EMCM01", {}, "", ""},
          }) {
         const MessageType &type = messageType(one.type);
@@ -137,7 +138,9 @@ TEST_F(ExplorerTest, CommandsFollowTheSelection)
         QList<Row> selected;
         for (const Row row : rows)
             selected << row;
-        EXPECT_EQ(ExplorerBtnToString(commandsFor(type, selected)), one.commands) << one.type;
+        Reasons reasons;
+        EXPECT_EQ(ExplorerBtnToString(commandsFor(type, selected, reasons)), one.commands) << one.type;
+        EXPECT_TRUE(reasons[Command::Sign].contains(one.whyNotSign)) << qPrintable(reasons[Command::Sign]);
     }
 }
 
@@ -515,10 +518,6 @@ TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)
     EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q3"}}}));
 }
 
-TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
-{
-    const QDateTime today = QDate::currentDate().startOfDay();
-    const QString day = today.toString("yyyy/MM/dd");
 TEST_F(ExplorerTest, WhatOthersDoComesIntoSight)
 {
     QList<QVariantList> rows;
@@ -550,6 +549,10 @@ TEST_F(ExplorerTest, WhatOthersDoComesIntoSight)
     EXPECT_EQ(grid->list().rowCount(), found);
 }
 
+TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
+{
+    const QDateTime today = QDate::currentDate().startOfDay();
+    const QString day = today.toString("yyyy/MM/dd");
     for (const char *lock : {"U2", "U3", "M_CI_TOTAL_S"})
         lockElsewhere(lock);
     insertData("M_CM",
@@ -677,16 +680,16 @@ TEST_F(SearchTest, ManifestsAreFoundByWhatLiesBelowThem)
     EXPECT_EQ(found("EMCM01", "edtCntnrNo", "*U*"), "A A");
     explorer.SelectAllRecord();
     EXPECT_EQ(explorer.selected().size(), 1); // found twice, one message
-}
-
-TEST_F(SearchTest, QueriesAreFoundWithoutTheirReminders)
-{
     auto *grid = explorer.findChild<MessageGrid *>();
     grid->selectRow(1);
     updateData("M_CM", {{"STATUS", 3}}, {{"UMR", "A"}});
     explorer.refresh();
     EXPECT_EQ(grid->selectionModel()->selectedRows().size(), 1);
     EXPECT_EQ(grid->currentIndex().row(), 1);
+}
+
+TEST_F(SearchTest, QueriesAreFoundWithoutTheirReminders)
+{
     insertRows("M_GQUERY", {"RID", "ICR", "QUERY_REF_NO", "STATUS"},
         {{"R", "1", "QRY0A", 4096}, {"R", "2", "QRY1A", 4097}, {"R", "3", "QR", 4352}});
     EXPECT_EQ(found("EMQU01", "cmbxQUReminder", "1", "QUERY_REF_NO"), "QRY0A");
@@ -724,9 +727,6 @@ TEST_F(SearchTest, ASearchShowsItsColumnsWithoutKeepingThem)
     EXPECT_FALSE(grid->isColumnShown("VESSEL_ID"));
 }
 
-TEST_F(SearchTest, AListIsSavedAsItIsShown)
-{
-    insertRows("M_CM", {"UMR", "STATEMENT", "IMPORT", "LOCK_USR", "VESSEL_NAME"}, {{"A", "2", true, "U2;", "Star; \"North\""}});
 TEST_F(SearchTest, EscapeClosesWhatWasOpenedLast)
 {
     explorer.show();
@@ -739,6 +739,9 @@ TEST_F(SearchTest, EscapeClosesWhatWasOpenedLast)
     EXPECT_FALSE(dckfrmSearch);
 }
 
+TEST_F(SearchTest, AListIsSavedAsItIsShown)
+{
+    insertRows("M_CM", {"UMR", "STATEMENT", "IMPORT", "LOCK_USR", "VESSEL_NAME"}, {{"A", "2", true, "U2;", "Star; \"North\""}});
     data.parameters["EXPORT_OPTION/CSV_DELIMITER"] = "59";
     explorer.showMessages("EMCM01");
     auto &grid = *explorer.findChild<MessageGrid *>();

@@ -360,7 +360,7 @@ TEST_F(SigningTest, MessagesInUseAreLeftOutAndNoLockRemains)
     EXPECT_EQ(outcomes(sign(messages)), (QList<int> {SignResult::Skipped, SignResult::Skipped, SignResult::Signed}));
     EXPECT_EQ(answers.messages().size(), 3);
     EXPECT_EQ(locked(), 0);
-    EXPECT_TRUE(sign(messages.mid(0, 2)).at(1).reason.contains("it isn't validated, or it has been sent"));
+    EXPECT_TRUE(sign(messages.mid(0, 2)).at(1).reason.contains("it isn't validated"));
     EXPECT_EQ(answers.messages().last(), "There is nothing to sign.");
 }
 

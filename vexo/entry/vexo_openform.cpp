@@ -47,59 +47,58 @@ struct MessageCommand
     void (*run)(TfrmOpenVexoMsg &list);
     std::optional<Command> button = {}; // of the main window, which does the same; message state and rights allow both
     const char *types = ""; // tags of the message types that have it; all without any
-    bool (*allowed)(const MessageType &type, const QList<Row> &selected) = nullptr;
-    const char *why = ""; // text key: what has to be selected for it
+    QString (*reason)(const MessageType &type, const QList<Row> &selected) = nullptr; // why not; empty when it can be done
     QKeySequence::StandardKey key = QKeySequence::UnknownKey; // shown; the grid itself answers it
 };
 
-bool ready(Act act, const MessageType &type, const QList<Row> &selected)
+QString unlessAny(const MessageType &, const QList<Row> &selected)
 {
-    Rights rights;
-    return !selected.isEmpty() && std::none_of(selected.begin(), selected.end(), [&](const Row &row) {
-        return refusal(act, type, MessageState::of(type, row), rights);
-    });
+    return selected.isEmpty() ? texts("HINT_ANY") : QString();
 }
 
-bool anySelected(const MessageType &, const QList<Row> &selected)
+QString unlessOne(const MessageType &, const QList<Row> &selected)
 {
-    return !selected.isEmpty();
+    return selected.size() == 1 ? QString() : texts("HINT_ONE");
+}
+
+template <Act act>
+QString unlessReady(const MessageType &type, const QList<Row> &selected)
+{
+    return selected.isEmpty() ? texts("HINT_ANY") : reasonAgainst(act, type, selected);
 }
 
 template <bool replied>
-bool isReplied(const MessageType &, const QList<Row> &selected)
+QString unlessReplied(const MessageType &type, const QList<Row> &selected)
 {
-    return selected.size() == 1 && aVexo_common->IsVEXOStatus(esReplied, selected.first().toInt("STATUS")) == replied;
+    if (selected.size() == 1 && aVexo_common->IsVEXOStatus(esReplied, selected.first().toInt("STATUS")) != replied)
+        return texts("HINT_REPLY_MARK");
+    return unlessOne(type, selected);
 }
 
 const MessageCommand messageCommands[] {
     {"mntmRcdNew", "new", [](auto &list) { list.newMessage(list.messageType()); }, {}, "",
-        [](const MessageType &type, const QList<Row> &) { return newMessageType(type.code) != nullptr; }},
-    {"mntmRcdOpen", "open", [](auto &list) { list.openSelected(); }, Command::Open, "", nullptr, "",
+        [](const MessageType &type, const QList<Row> &) { return newMessageType(type.code) ? QString() : texts("HINT_NEW"); }},
+    {"mntmRcdOpen", "open", [](auto &list) { list.openSelected(); }, Command::Open, "", nullptr,
         QKeySequence::InsertParagraphSeparator},
     {"mntmRcdPrint", "print", [](auto &list) { SelectReport(list.selected(), list.window()); }, Command::Print},
-    {"mntmRcdPrintSDCover", "", [](auto &list) { CreateRptSDCover(list.selected(), list.window()); }, {}, "CM", anySelected},
-    {"mntmRcdPrintFaxCover", "", [](auto &list) { CreateRptFaxCover(list.selected(), list.window()); }, {}, "CM", anySelected},
-    {"mntmRcdDelete", "delete", [](auto &list) { list.deleteSelected(); }, Command::Delete, "", nullptr, "",
-        QKeySequence::Delete},
+    {"mntmRcdPrintSDCover", "", [](auto &list) { CreateRptSDCover(list.selected(), list.window()); }, {}, "CM", unlessAny},
+    {"mntmRcdPrintFaxCover", "", [](auto &list) { CreateRptFaxCover(list.selected(), list.window()); }, {}, "CM", unlessAny},
+    {"mntmRcdDelete", "delete", [](auto &list) { list.deleteSelected(); }, Command::Delete, "", nullptr, QKeySequence::Delete},
     {"mntmRcdSign", "sign", [](auto &list) { list.signSelected(); }, Command::Sign},
     {"mntmRcdFind", "find", [](auto &list) { list.find(); }, Command::Find},
     {"mntmRcdExport", "export", [](auto &list) { list.exportSelected(); }, {}, "CM",
-        [](const MessageType &type, const QList<Row> &selected) { return ready(Act::Export, type, selected); }, "HINT_EXPORT"},
+        unlessReady<Act::Export>},
     {"mntmRcdLoadFromXML", "imported", [](auto &list) { list.loadSelected(); }, {}, "CM",
         [](const MessageType &type, const QList<Row> &selected) {
-            return selected.size() == 1 && ready(Act::Load, type, selected);
-        },
-        "HINT_LOAD"},
+            return selected.size() == 1 ? reasonAgainst(Act::Load, type, selected) : texts("HINT_ONE");
+        }},
     {"mntmRcdDupCM", "duplicate", [](auto &list) { list.duplicateSelected(); }, {}, "CM",
-        [](const MessageType &type, const QList<Row> &selected) { return ready(Act::Duplicate, type, selected); },
-        "HINT_DUPLICATE_CM"},
-    {"mntmRcdReplied", "replied", [](auto &list) { list.markReplied(true); }, {}, "QU MD OA", isReplied<false>,
-        "HINT_REPLY_MARK"},
-    {"mntmRcdNotReplied", "undo", [](auto &list) { list.markReplied(false); }, {}, "QU MD OA", isReplied<true>,
-        "HINT_REPLY_MARK"},
+        unlessReady<Act::Duplicate>},
+    {"mntmRcdReplied", "replied", [](auto &list) { list.markReplied(true); }, {}, "QU MD OA", unlessReplied<false>},
+    {"mntmRcdNotReplied", "undo", [](auto &list) { list.markReplied(false); }, {}, "QU MD OA", unlessReplied<true>},
     {"mntmRcdAdvProp", "settings", [](auto &list) { list.repairSelected(); }, {}, "CM MT DL CI QR DR",
-        [](const MessageType &, const QList<Row> &selected) { return selected.size() == 1; }, "HINT_ONE"},
-    {"mntmRcdSelectAll", "", [](auto &list) { list.SelectAllRecord(); }, {}, "", nullptr, "", QKeySequence::SelectAll},
+        unlessOne},
+    {"mntmRcdSelectAll", "", [](auto &list) { list.SelectAllRecord(); }, {}, "", nullptr, QKeySequence::SelectAll},
 };
 
 // One item of the menu stands for all five house references.
@@ -269,11 +268,12 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
     const QList<Row> rows = selectedRows();
     for (const MessageCommand &command : messageCommands) {
         auto *action = pmunRcd->findChild<QAction *>(command.name);
-        const bool allowed =
-            (!command.button || m_commands.testFlag(*command.button)) && (!command.allowed || command.allowed(type, rows));
+        QString reason = command.reason ? command.reason(type, rows) : QString();
+        if (command.button && !m_commands.testFlag(*command.button))
+            reason = m_reasons.value(*command.button, texts("HINT_ANY"));
         action->setVisible(!*command.types || QString(command.types).split(' ').contains(type.tag));
-        action->setEnabled(allowed);
-        action->setToolTip(allowed || !*command.why ? QString() : texts(command.why));
+        action->setEnabled(reason.isEmpty());
+        action->setToolTip(reason);
     }
     m_columns->menuAction()->setVisible(*listType(messageType()).menu);
     pmunRcd->popup(at);
@@ -397,15 +397,11 @@ QList<Row> TfrmOpenVexoMsg::selectedRows() const
 void TfrmOpenVexoMsg::OnSelectedStatusChange()
 {
     m_commands = {};
-    if (ntbkVexo->currentIndex() == 0 && !messageType().isEmpty()) {
-        Commands available;
-        for (const MessageCommand &command : messageCommands)
-            if (command.button)
-                available |= *command.button;
-        m_commands = (commandsFor(::messageType(messageType()), selectedRows()) | Command::Find) & available;
-    }
+    m_reasons = {};
+    if (ntbkVexo->currentIndex() == 0 && !messageType().isEmpty())
+        m_commands = commandsFor(::messageType(messageType()), selectedRows(), m_reasons) | Command::Find;
     if (host())
-        host()->setEnabledCommands(m_commands);
+        host()->setEnabledCommands(m_commands, m_reasons);
 }
 
 // ---------------------------------------------------------------- commands

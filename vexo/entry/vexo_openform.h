@@ -56,6 +56,7 @@ private:
     bool confirmDelete(const QList<MessageKey> &messages) const;
 
     Commands m_commands; // that the selection allows
+    Reasons m_reasons; // and why not the others
     QStackedWidget *ntbkVexo;
     QLabel *lblTitle, *lblMore;
     QVBoxLayout *m_page; // of the list

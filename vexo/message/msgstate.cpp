@@ -27,6 +27,7 @@ constexpr Rule rules[] {
     {Act::Delete, Obstacle::OnItsWay,  {"MSG_DEL_SENDING",   mtInformation}},
     {Act::Delete, Obstacle::NoRight,   {"MSG_NO_RIGHT_DEL",  mtWarning}},
 
+    {Act::Sign,   Obstacle::OnItsWay,  {"MSG_SIGN_SENT",     mtError}},
     {Act::Sign,   Obstacle::NotReady,  {"MSG_INCOMPLETE1",   mtError}},
     {Act::Sign,   Obstacle::AnyLock,   {"MSG_LOCKED1",       mtError}},
     {Act::Sign,   Obstacle::Deleted,   {"MSG_DELETED3",      mtError}},
@@ -45,6 +46,7 @@ constexpr Rule rules[] {
 
     {Act::Duplicate, Obstacle::Deleted, {"MSG_DELETED3",      mtError}},
     {Act::Duplicate, Obstacle::NoRight, {"MSG_NO_RIGHT_OPEN", mtError}},
+    {Act::Print,     Obstacle::NoRight, {"MSG_NO_RIGHT_OPEN", mtError}},
 };
 
 constexpr Right rightOf(Act act)
@@ -62,7 +64,7 @@ bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageSt
     case Obstacle::TotalLock: return state.totalLock;
     case Obstacle::AnyLock: return state.totalLock || state.inUse;
     case Obstacle::OnItsWay: return onItsWay;
-    case Obstacle::NotReady: return onItsWay || !IsGeneralStatus(gsCompleted, state.status);
+    case Obstacle::NotReady: return !IsGeneralStatus(gsCompleted, state.status);
     case Obstacle::NotValid: return !IsGeneralStatus(gsCompleted, state.status) && !IsGeneralStatus(gsACK, state.status);
     case Obstacle::Signed: return IsGeneralStatus(gsSigned, state.status);
     }
@@ -196,28 +198,38 @@ int statusAfterChange(const MessageType &type, int status)
     return type.sentIsFinal ? SetGenStatus(gsPrepared, status) : ResetGenStatus(gsSigned, ResetGenStatus(gsSent, status));
 }
 
-Commands commandsFor(const MessageType &type, const QList<Row> &selected)
+QString reasonAgainst(Act act, const MessageType &type, const QList<Row> &listed)
 {
+    Rights rights;
+    for (const Row &message : listed)
+        if (const Refusal *reason = refusal(act, type, MessageState::of(type, message), rights))
+            return texts(reason->key, messageName(type.code, message));
+    return {};
+}
+
+static QString reasonAgainstSigning(const MessageType &type, const QList<Row> &listed)
+{
+    if (!type.outgoing)
+        return texts("MSG_SIGN_INCOMING");
+    for (const Row &message : listed)
+        if (IsGeneralStatus(gsSent, message.toInt("STATUS")))
+            return texts("MSG_SIGN_SENT", messageName(type.code, message));
+    return reasonAgainst(Act::Sign, type, listed);
+}
+
+Commands commandsFor(const MessageType &type, const QList<Row> &selected, Reasons &reasons)
+{
+    reasons.clear();
     if (selected.isEmpty())
         return {};
-    Rights rights;
-    Commands commands = Command::Find | Command::Delete;
-    const bool single = selected.size() == 1;
-    commands.setFlag(Command::Open, single);
-    commands.setFlag(Command::Sign, type.outgoing);
+    const QString several = selected.size() > 1 ? texts("MSG_OPEN_MUTI") : QString();
     // Government queries are printed together, all else one by one.
-    commands.setFlag(Command::Print, single || QLatin1String(type.code) == QLatin1String("EMQU01"));
-    for (const Row &message : selected) {
-        const MessageState state = MessageState::of(type, message);
-        if (commands.testFlag(Command::Open) && refusal(Act::Open, type, state, rights))
-            commands.setFlag(Command::Open, false);
-        if (commands.testFlag(Command::Delete) && refusal(Act::Delete, type, state, rights))
-            commands.setFlag(Command::Delete, false);
-        if (commands.testFlag(Command::Sign)
-            && (IsGeneralStatus(gsSent, state.status) || refusal(Act::Sign, type, state, rights)))
-            commands.setFlag(Command::Sign, false);
-        if (commands.testFlag(Command::Print) && !single && !rights.allow(state.party, Right::OpenOrCreate))
-            commands.setFlag(Command::Print, false);
-    }
+    const bool together = QLatin1String(type.code) == QLatin1String("EMQU01");
+    reasons = {{Command::Find, {}}, {Command::Open, several.isEmpty() ? reasonAgainst(Act::Open, type, selected) : several},
+        {Command::Delete, reasonAgainst(Act::Delete, type, selected)}, {Command::Sign, reasonAgainstSigning(type, selected)},
+        {Command::Print, together && !several.isEmpty() ? reasonAgainst(Act::Print, type, selected) : several}};
+    Commands commands;
+    for (auto one = reasons.cbegin(); one != reasons.cend(); ++one)
+        commands.setFlag(one.key(), one->isEmpty());
     return commands;
 }

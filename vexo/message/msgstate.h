@@ -35,7 +35,7 @@ private:
     QHash<QString, bool> m_answers;
 };
 
-enum class Act { Open, Delete, Sign, Export, Load, Duplicate };
+enum class Act { Open, Delete, Sign, Export, Load, Duplicate, Print };
 
 // Why not: a text of vexo_openform.lng, and the box that tells it.
 struct Refusal
@@ -74,5 +74,8 @@ bool isConcluded(const QString &messageType, int status);
 // sent but once it stays known that they were.
 int statusAfterChange(const MessageType &type, int status);
 
-// The main window's commands for the messages selected.
-Commands commandsFor(const MessageType &type, const QList<Row> &selected);
+// Why not with all of them: the first obstacle among the messages listed. Empty when nothing stands in the way.
+QString reasonAgainst(Act act, const MessageType &type, const QList<Row> &listed);
+
+// The main window's commands for the messages selected; `reasons` says why it isn't the others.
+Commands commandsFor(const MessageType &type, const QList<Row> &selected, Reasons &reasons);

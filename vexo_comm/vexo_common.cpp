@@ -498,25 +498,31 @@ QString TVexo_common::GetEMMADetailsFromDataSet(const Row &header, bool sysLang)
 {
     const QString &language = sysLang ? gsSysLang : gsUserLang;
     const auto filled = [&](const char *key, const QVariant &argument) { return texts.in(language, key, {argument}); };
+    // What is between two commas goes when its value is empty.
+    constexpr QChar hole(1);
+    const auto value = [&](const QString &text) { return text.isEmpty() ? QString(hole) : text; };
 
     const QString mode = header.text("TXPRT_MODE"), bound = header.text("IO_BOUND");
     const char *reference = byVehicle(mode, "VOYAGE_NO", "TRAIN_NO", "FLIGHT_NO", "MAN_REF");
-    const QString modeText = GetTxprtText(mode, sysLang);
-    const QString voyage =
-        (modeText.isEmpty() ? " " : modeText) + text("SEPARATOR", sysLang) + text(reference, sysLang) + header.text("MFT_REF_NO");
+    const QString voyage = value(GetTxprtText(mode, sysLang)) + text("SEPARATOR", sysLang) + text(reference, sysLang)
+        + value(header.text("MFT_REF_NO"));
 
     const char *dateLabel = bound == "I" ? "ARRIVAL_DT" : bound == "O" ? "DEPARTURE_DT" : "SHIP_DT";
-    QString ship =
-        GetIOBoundText(bound, sysLang) + text(dateLabel, sysLang) + header.toDateTime("SHIP_DATE").toString("yyyy/MM/dd");
+    QString ship = GetIOBoundText(bound, sysLang) + text(dateLabel, sysLang)
+        + value(header.toDateTime("SHIP_DATE").toString("yyyy/MM/dd"));
     if (!header.text("VESSEL_ID").isEmpty())
         ship += filled("VESSEL_ID", header.text("VESSEL_ID"));
-    else if (!header.text("VESSEL_NAME").isEmpty() || !header.text("CALL_SIGN").isEmpty())
-        ship += filled("VESSEL_NAME", header.text("VESSEL_NAME")) + filled("CALL_SIGN", header.text("CALL_SIGN"));
+    else
+        for (const char *column : {"VESSEL_NAME", "CALL_SIGN"})
+            if (const QString name = header.text(column); !name.isEmpty())
+                ship += filled(column, name);
 
     const int version = header.toInt("VERSION");
-    const QString umr = header.text("UMR") + (version > 0 ? filled("VERSION", version) : QString());
-    return GetMsgName(header.text("MSG_ID"), sysLang)
-        + texts.in(language, "KEY_DETAILS", {header.text("SID"), umr, header.text("CR_BR"), voyage, ship});
+    const QString umr = value(header.text("UMR")) + (version > 0 ? filled("VERSION", version) : QString());
+    QStringList pieces =
+        texts.in(language, "KEY_DETAILS", {header.text("SID"), umr, value(header.text("CR_BR")), voyage, ship}).split(',');
+    pieces.removeIf([&](const QString &piece) { return piece.contains(hole); });
+    return GetMsgName(header.text("MSG_ID"), sysLang) + pieces.join(',');
 }
 
 bool isShip(const QString &transportMode)

@@ -7,6 +7,7 @@
 #include "vexo/entry/vexo_AdvProp.h"
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/entry/vexo_searchform.h"
+#include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/newmessage.h"
@@ -547,6 +548,21 @@ TEST_F(ExplorerTest, WhatOthersDoComesIntoSight)
     const int found = grid->list().rowCount();
     explorer.follow();
     EXPECT_EQ(grid->list().rowCount(), found);
+}
+
+TEST_F(ExplorerTest, NamesLeaveOutWhatIsEmpty)
+{
+    insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S1"}, {"CR_BR", "87654321-000"}, {"VERSION", 2}});
+    EXPECT_EQ(messageName("EMMT01", selectRow("DELTA_CM", {})), "Empty Container Message: S1, carrier 87654321-000");
+    updateData("DELTA_CM",
+        {{"UMR", "A1"}, {"TXPRT_MODE", "1"}, {"MFT_REF_NO", "V7"}, {"IO_BOUND", "I"},
+            {"SHIP_DATE", QDate(2026, 12, 24).startOfDay()}, {"VESSEL_NAME", "Star"}},
+        {});
+    EXPECT_EQ(messageName("EMMT01", selectRow("DELTA_CM", {})),
+        "Empty Container Message: S1, UMR A1 version 2, carrier 87654321-000, Ocean, voyage V7, Inbound, arriving 2026/12/24, "
+        "vessel Star");
+    insertData("M_CM", {{"UMR", "A2"}, {"DUPLICATE", true}, {"DUP_UMR", "A1"}});
+    EXPECT_EQ(subjectOf("EMCM01", manifest()).subject, "Copy of cargo manifest A1   UMR: A2");
 }
 
 TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)

@@ -128,17 +128,15 @@ const QHash<QString, QStringList (*)(const Row &)> detailLines {{"EMCM01", manif
 
 QString manifestSubject(const Row &row)
 {
-    if (row.toBool("DUPLICATE") && !row.text("DUP_UMR").isEmpty())
-        return texts("CAP_CM_DUPLICATE1", row.text("DUP_UMR"));
-    const QString function = row.text("MSG_FUNC"), statement = row.text("STATEMENT");
-    return (function == "4"          ? texts("CAP_AMENDMENT")
-                   : function == "9" ? texts("CAP_ORIGINAL")
-                                     : QString())
-        + " " + aVexo_common->GetMsgName("EMCM01") + " "
-        + (statement == "1"        ? "I"
-                : statement == "2" ? "II"
-                                   : "")
-        + "   UMR: " + row.text("UMR");
+    const QString function = row.text("MSG_FUNC"), statement = row.text("STATEMENT"), original = row.text("DUP_UMR");
+    QStringList words {aVexo_common->GetMsgName("EMCM01")};
+    if (function == "4" || function == "9")
+        words.prepend(texts(function == "4" ? "CAP_AMENDMENT" : "CAP_ORIGINAL"));
+    if (statement == "1" || statement == "2")
+        words << (statement == "1" ? "I" : "II");
+    if (row.toBool("DUPLICATE") && !original.isEmpty())
+        words = {texts("CAP_CM_DUPLICATE1", original)};
+    return words.join(' ') + "   UMR: " + row.text("UMR");
 }
 
 }

@@ -364,6 +364,15 @@ TEST_F(SigningTest, MessagesInUseAreLeftOutAndNoLockRemains)
     EXPECT_EQ(answers.messages().last(), "There is nothing to sign.");
 }
 
+TEST_F(SigningTest, ACompanyWithoutAKeyKeepsNoOtherFromSigning)
+{
+    insertData("CMPY_C", {{"SID", "DEMO002"}, {"EMAIL", "b@b"}});
+    const MessageAnswers answers;
+    const auto results = sign({manifest("B1", "DEMO002"), manifest("A1")});
+    EXPECT_EQ(outcomes(results), (QList<int> {SignResult::Skipped, SignResult::Signed}));
+    EXPECT_EQ(results.first().reason, "There is no signing key for DEMO002.");
+}
+
 TEST_F(SigningTest, AfterAFailureTheUserMayStop)
 {
     const QList<MessageKey> messages {manifest("A1"), manifest("A2"), manifest("A3")};

@@ -129,7 +129,7 @@ void SignDialog::sign()
     m_opened.clear();
     for (const Line &line : m_lines) {
         if (line.keys.isEmpty())
-            return refuse(line, texts("SIGN_KEY_MISSING", line.name));
+            continue;
         if (line.passPhrase->text().isEmpty())
             return refuse(line, texts("SIGN_PASS_PHRASE_MISSING", line.name));
         try {
@@ -139,6 +139,8 @@ void SignDialog::sign()
             return refuse(line, line.name + ": " + error.text());
         }
     }
+    if (m_opened.empty())
+        return refuse(m_lines.first(), texts("SIGN_KEY_MISSING", m_lines.first().name));
     for (const Line &line : m_lines) {
         QSettings().setValue(lastKey + line.company, line.key->currentData());
         line.passPhrase->setText({}); // clear() would keep it for Undo
@@ -159,9 +161,10 @@ void SignDialog::refuse(const Line &line, const QString &reason)
     line.passPhrase->selectAll();
 }
 
-const SigningKey &SignDialog::keyOf(const QString &company) const
+const SigningKey *SignDialog::keyOf(const QString &company) const
 {
-    return m_opened.at(foldKey(company));
+    const auto opened = m_opened.find(foldKey(company));
+    return opened == m_opened.end() ? nullptr : &opened->second;
 }
 
 void SignDialog::reject()

@@ -31,7 +31,7 @@ public:
 
     // Shows the window until all keys are open; false when the user cancelled. The window stays, for the progress.
     bool openKeys();
-    const SigningKey &keyOf(const QString &company) const;
+    const SigningKey *keyOf(const QString &company) const; // none: its messages stay unsigned
 
     void showMessage(int number, const QString &subject);
     void showProgress(int percent);

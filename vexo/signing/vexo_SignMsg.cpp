@@ -337,10 +337,11 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
     int done = 0, failed = 0;
     bool goesOn = true;
     for (const Entry &entry : std::as_const(entries)) {
-        if (goesOn && !dialog.isCancelled()) {
+        const SigningKey *key = dialog.keyOf(entry.company());
+        if (key && goesOn && !dialog.isCancelled()) {
             dialog.showMessage(done + failed + 1, entry.subject(gsUserLang));
             progress.begin(entry);
-            const auto error = trySignMessage(entry, dialog.keyOf(entry.company()), [&] { progress.step(); });
+            const auto error = trySignMessage(entry, *key, [&] { progress.step(); });
             ++(error ? failed : done);
             dialog.showResult(done, failed);
             if (error) {
@@ -348,7 +349,7 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
                 goesOn = goesOnAfter(*error, entry, &entry == &entries.last());
             }
         } else {
-            entry.result->reason = texts("SIGN_SKIPPED");
+            entry.result->reason = key ? texts("SIGN_SKIPPED") : texts("SIGN_KEY_MISSING", entry.company());
             dialog.showFailure(entry.subject(gsUserLang), entry.result->reason);
         }
         locks.release(entry.message);

@@ -126,6 +126,11 @@ bool isBranchNo(const QString &text)
     return text.size() == 1 && Get36(text.at(0)) >= 0;
 }
 
+bool isTelephoneCharacter(QChar c)
+{
+    return c == ' ' || c == '#' || (c >= '(' && c <= ';') || (c >= '@' && c <= ']') || (c >= 'a' && c <= 'z');
+}
+
 bool isSwitchedOn(const QString &parameter)
 {
     return sameText(parameter, "TRUE") || parameter == "1" || parameter == "-1";

@@ -91,6 +91,7 @@ QChar Modulus11(const QString &text);
 // ---- Text helpers
 bool isRegistrationNo(const QString &text); // a business registration: "12345678-001"
 bool isBranchNo(const QString &text); // one letter or digit
+bool isTelephoneCharacter(QChar c); // may stand in a telephone, fax or pager number
 bool isSwitchedOn(const QString &parameter); // "TRUE" in any letter case, 1 or -1
 bool ChkFormat(const QString &text, const QString &pattern, const QString &extra = {});
 QDateTime CurrentDT(); // now, in whole seconds

@@ -78,12 +78,9 @@ bool signing(const Window &w)
 QString contactFault(const char *what, const QString &number)
 {
     QStringList bad;
-    for (const QChar c : number) {
-        const ushort code = c.unicode();
-        if (!(code == 32 || code == 35 || (code >= 40 && code <= 59) || (code >= 64 && code <= 93)
-                || (code >= 97 && code <= 122)))
+    for (const QChar c : number)
+        if (!isTelephoneCharacter(c))
             bad << QString(c);
-    }
     return bad.isEmpty() ? QString() : texts("ERR_INVALID_CHAR", texts(what), bad.join(", "));
 }
 

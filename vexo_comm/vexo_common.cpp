@@ -371,21 +371,27 @@ QString TVexo_common::GetTrackingStatusDesc(int value) const
     return general.isEmpty() ? GetGovtStatusDesc(value) : general;
 }
 
-const char *const statusIcons[18] {"in-use", "locked", "in-use-many", "imported", "prepared", "validated", "queried", "released",
-    "detained", "signed", "sent", "processing", "undelivered", "error", "acknowledged", "message", "replied", "duplicate"};
+const char *const statusIcons[siCount] {"in-use", "locked", "in-use-many", "imported", "prepared", "validated", "queried",
+    "released", "detained", "signed", "sent", "processing", "undelivered", "error", "acknowledged", "message", "replied",
+    "duplicate"};
 
 int TVexo_common::GetStatusIcoIndex(int value) const
 {
     static constexpr struct
     {
         TGenStatus status;
-        int icon;
-    } general[] {{gsACK, 14}, {gsAE, 13}, {gsSE, 13}, {gsUndelivered, 12}, {gsMVProcessing, 11}, {gsSent, 10}, {gsSigned, 9},
-        {gsCompleted, 5}, {gsPrepared, 4}};
+        StatusIcon icon;
+    } general[] {{gsACK, siAcknowledged}, {gsAE, siError}, {gsSE, siError}, {gsUndelivered, siUndelivered},
+        {gsMVProcessing, siProcessing}, {gsSent, siSent}, {gsSigned, siSigned}, {gsCompleted, siValidated},
+        {gsPrepared, siPrepared}};
     for (const auto &one : general)
         if (IsGeneralStatus(one.status, value))
             return one.icon;
-    return IsVEXOStatus(esDetained, value) ? 8 : IsVEXOStatus(esReleased, value) ? 7 : IsVEXOStatus(esQueried, value) ? 6 : 4;
+    if (IsVEXOStatus(esDetained, value))
+        return siDetained;
+    if (IsVEXOStatus(esReleased, value))
+        return siReleased;
+    return IsVEXOStatus(esQueried, value) ? siQueried : siPrepared;
 }
 
 void TVexo_common::ChangeStatus(const char *table, int on, int off, const Where &where)
@@ -534,6 +540,34 @@ const char *byVehicle(
     const QString &transportMode, const char *voyage, const char *train, const char *flight, const char *unknown)
 {
     return isShip(transportMode) ? voyage : transportMode == "2" ? train : transportMode == "4" ? flight : unknown;
+}
+
+static constexpr struct
+{
+    const char *bound;
+    bool actual;
+    const char *code;
+} dateQualifiers[] {{"I", false, "132"}, {"O", false, "133"}, {"I", true, "178"}, {"O", true, "186"}};
+
+const char *dateQualifier(const QString &bound, bool actual)
+{
+    for (const auto &one : dateQualifiers)
+        if (bound == QLatin1String(one.bound) && actual == one.actual)
+            return one.code;
+    return "";
+}
+
+const char *byDateQualifier(const QString &qualifier, const char *estimatedArrival, const char *estimatedDeparture,
+    const char *actualArrival, const char *actualDeparture, const char *unknown)
+{
+    for (const auto &one : dateQualifiers)
+        if (qualifier == QLatin1String(one.code)) {
+            const bool arrives = *one.bound == 'I';
+            if (one.actual)
+                return arrives ? actualArrival : actualDeparture;
+            return arrives ? estimatedArrival : estimatedDeparture;
+        }
+    return unknown;
 }
 
 QString GetDateTime(const QVariant &moment)

@@ -111,14 +111,39 @@ private:
 
 extern TVexo_common *aVexo_common;
 
-// The pictures of data/icons by the number that GetStatusIcoIndex() gives; the first four and the last tell of locks,
-// imports, replies and duplicates.
-extern const char *const statusIcons[18];
+// The pictures of data/icons for what GetStatusIcoIndex() gives, and for locks, imports, replies and duplicates.
+enum StatusIcon {
+    siInUse,
+    siLocked,
+    siInUseMany,
+    siImported,
+    siPrepared,
+    siValidated,
+    siQueried,
+    siReleased,
+    siDetained,
+    siSigned,
+    siSent,
+    siProcessing,
+    siUndelivered,
+    siError,
+    siAcknowledged,
+    siMessage,
+    siReplied,
+    siDuplicate,
+    siCount
+};
+extern const char *const statusIcons[siCount];
 
 bool isShip(const QString &transportMode); // at sea or on a river
 // What its journeys are called: the voyage's word for a ship, the train's, the flight's, or the last when it isn't known.
 const char *byVehicle(
     const QString &transportMode, const char *voyage, const char *train, const char *flight, const char *unknown);
+
+// What tells customs whether a ship's date is an arrival or a departure, estimated or actual.
+const char *dateQualifier(const QString &bound, bool actual); // empty unless bound is "I" or "O"
+const char *byDateQualifier(const QString &qualifier, const char *estimatedArrival, const char *estimatedDeparture,
+    const char *actualArrival, const char *actualDeparture, const char *unknown);
 
 QString GetDateTime(const QVariant &moment); // "yyyy/MM/dd (hh:mm)", or ""
 int UserCount(const QString &list);

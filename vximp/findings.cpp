@@ -49,9 +49,7 @@ Wording refusedCharacters(const QString &number)
 {
     QStringList refused;
     for (const QChar c : number) {
-        const ushort code = c.unicode();
-        if (code != ' ' && code != '#' && !(code >= '(' && code <= ';') && !(code >= '@' && code <= ']')
-            && !(code >= 'a' && code <= 'z'))
+        if (!isTelephoneCharacter(c))
             refused << c;
         if (refused.size() == mostCharacters)
             break;

@@ -1,5 +1,4 @@
 #include "vximp/matching.h"
-#include "vexo_comm/vexo_common.h"
 
 #include <array>
 
@@ -33,7 +32,7 @@ Rows matchingManifests(const MatchKeys &keys, bool inTrash)
 Wording ShowMatchInfo(const MatchKeys &keys, const Rows &found)
 {
     const QString &mode = keys.txprtMode;
-    const char *reference = keys.hasVessel() ? "M_VOYAGE" : mode == "2" ? "M_TRAIN" : mode == "4" ? "M_FLIGHT" : "M_VECHICLE";
+    const char *reference = byVehicle(mode, "M_VOYAGE", "M_TRAIN", "M_FLIGHT", "M_VECHICLE");
     Wording text = worded(texts, "M_SID", {keys.sid});
     text = worded(texts, reference, {text}) + Wording(keys.mftRefNo);
     text = worded(texts, "M_TRANSPORT", {text, mode});

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/data/routines.h"
+#include "vexo_comm/vexo_common.h"
 #include "vximp/findings.h"
 
 // Ends an import with one more finding.
@@ -22,7 +23,7 @@ struct MatchKeys
     QDate shipDate;
 
     bool complete() const;
-    bool hasVessel() const { return txprtMode == "1" || txprtMode == "8"; }
+    bool hasVessel() const { return isShip(txprtMode); }
 };
 
 Rows matchingManifests(const MatchKeys &keys, bool inTrash = false);

@@ -312,7 +312,7 @@ void DataSet::append(const Fields &fields)
     }
     record.original = record.values;
     m_records << record;
-    m_view << int(m_records.size()) - 1; // shown whatever the filter says, until the next post
+    m_view << int(m_records.size()) - 1; // the last one, until the next post sorts it
     m_current = recordCount() - 1;
     setState(State::Insert);
     emit rowsChanged();

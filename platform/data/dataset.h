@@ -6,7 +6,7 @@
 //     bills.setText("MASTER_REF", "BL0001"); // starts an edit by itself
 //     bills.updateBatch(); // throws Error and keeps the edits when it fails
 //
-// Several windows may share one dataset: they then share its rows and its current row.
+// The forms and grids of a window may share one dataset, and so its current row.
 #pragma once
 
 #include "platform/data/routines.h"

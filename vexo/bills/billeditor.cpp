@@ -57,11 +57,10 @@ CodeList billCodes(const QString &list)
 
 QString documentName(const QString &transportMode, bool house)
 {
-    if (transportMode == "2")
-        return texts(house ? "CAP_HOUSE_CARGO_RECEIPT" : "CAP_CARGO_RECEIPT");
-    if (transportMode == "4")
-        return texts(house ? "CAP_HOUSE_AIR_WAYBILL" : "CAP_AIR_WAYBILL");
-    return texts(house ? "CAP_HOUSE_BL" : "CAP_BL");
+    if (house)
+        return texts(
+            byVehicle(transportMode, "CAP_HOUSE_BL", "CAP_HOUSE_CARGO_RECEIPT", "CAP_HOUSE_AIR_WAYBILL", "CAP_HOUSE_BL"));
+    return texts(byVehicle(transportMode, "CAP_BL", "CAP_CARGO_RECEIPT", "CAP_AIR_WAYBILL", "CAP_BL"));
 }
 
 BillEditor::BillEditor(const EditorSpec &spec, const MessageKey &message, QWidget *parent) : ManifestEditor(spec, message, parent)

@@ -90,7 +90,7 @@ constexpr FieldSpec agentFields[] = {
 
 bool hasID(const Facts &f) { return f.filled("wdbedtAgentID"); }
 bool forATime(const Facts &f) { return f.text("dbchkbxPermanent") != "True"; }
-bool atSea(const Facts &f) { return f.text("dbrdgrpTxprtMode") == "1" || f.text("dbrdgrpTxprtMode") == "8"; }
+bool atSea(const Facts &f) { return isShip(f.text("dbrdgrpTxprtMode")); }
 bool byID(const Facts &f) { return atSea(f) && !f.filled("wdbedtVesselName") && !f.filled("wdbedtCallsign"); }
 bool byName(const Facts &f) { return atSea(f) && !f.filled("wdbedtVesselID"); }
 // What is there already can be taken out.

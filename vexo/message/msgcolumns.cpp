@@ -77,7 +77,7 @@ Cell status(const Row &row, int field)
 {
     const int value = row.value(field).toInt();
     const int icon = aVexo_common->GetStatusIcoIndex(value);
-    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {}, icon == 10 ? texts("CAP_HINT") : QString()};
+    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {}, icon == siSent ? texts("CAP_HINT") : QString()};
 }
 
 // What the customs service has done with a manifest stands beside its reference.
@@ -86,9 +86,9 @@ Cell manifest(const Row &row, int field)
     const int value = row.toInt("STATUS");
     Cell cell {row.text(field), {}, {}, aVexo_common->GetGovtStatusDesc(value)};
     if (value & esQueried)
-        cell.marks << statusIcons[6];
+        cell.marks << statusIcons[siQueried];
     if (value & (esDetained | esReleased))
-        cell.marks << statusIcons[value & esDetained ? 8 : 7];
+        cell.marks << statusIcons[value & esDetained ? siDetained : siReleased];
     return cell;
 }
 
@@ -102,17 +102,18 @@ Cell openAt(const Row &row, int field)
 {
     const QString users = row.text(field);
     if (row.toBool("TOTALLOCK"))
-        return {{}, statusIcons[1], {}, texts("HINT_LOCKED")};
+        return {{}, statusIcons[siLocked], {}, texts("HINT_LOCKED")};
     if (const int count = UserCount(users))
-        return {{}, statusIcons[count > 1 ? 2 : 0], {}, texts("HINT_OPEN_AT", QString(users).chopped(1).replace(";", ", "))};
+        return {{}, statusIcons[count > 1 ? siInUseMany : siInUse], {},
+            texts("HINT_OPEN_AT", QString(users).chopped(1).replace(";", ", "))};
     return {};
 }
 
 Cell origin(const Row &row, int field)
 {
     if (const QString original = row.text("DUP_UMR"); !original.isEmpty())
-        return {{}, statusIcons[17], {}, texts("HINT_DUPLICATE", original)};
-    return row.value(field).toBool() ? Cell {{}, statusIcons[3], {}, texts("HINT_IMPORTED")} : Cell();
+        return {{}, statusIcons[siDuplicate], {}, texts("HINT_DUPLICATE", original)};
+    return row.value(field).toBool() ? Cell {{}, statusIcons[siImported], {}, texts("HINT_IMPORTED")} : Cell();
 }
 
 bool isReplied(const Row &row)
@@ -121,7 +122,7 @@ bool isReplied(const Row &row)
 }
 Cell replied(const Row &row, int)
 {
-    return isReplied(row) ? Cell {{}, statusIcons[16], {}, texts("HINT_REPLIED")} : Cell();
+    return isReplied(row) ? Cell {{}, statusIcons[siReplied], {}, texts("HINT_REPLIED")} : Cell();
 }
 
 Cell replyDue(const Row &row, int field)

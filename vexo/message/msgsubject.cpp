@@ -15,16 +15,11 @@ QString vessel(const Row &row)
 // "Arrival: ", or what the date's qualifier says about it.
 QString shipLabel(const Row &row, const QString &qualifier = {})
 {
-    if (qualifier == "132")
-        return texts("CAP_EST_ARR_DT1");
-    if (qualifier == "133")
-        return texts("CAP_EST_DEP_DT1");
-    if (qualifier == "178")
-        return texts("CAP_ACT_ARR_DT1");
-    if (qualifier == "186")
-        return texts("CAP_ACT_DEP_DT1");
     const QString bound = row.text("IO_BOUND").left(1);
-    return bound == "I" ? texts("CAP_ARR_DT1") : bound == "O" ? texts("CAP_DEP_DT1") : QString();
+    const char *unknown = bound == "I" ? "CAP_ARR_DT1" : bound == "O" ? "CAP_DEP_DT1" : "";
+    const char *key =
+        byDateQualifier(qualifier, "CAP_EST_ARR_DT1", "CAP_EST_DEP_DT1", "CAP_ACT_ARR_DT1", "CAP_ACT_DEP_DT1", unknown);
+    return *key ? texts(key) : QString();
 }
 
 QStringList manifestLines(const Row &row)

@@ -62,19 +62,13 @@ QString releaseTime(const DataSet &row, const char *column)
 
 QString shipDateCaption(const QString &bound, const QString &qualifier)
 {
-    const char *key = qualifier == "132" ? "CAP_EST_ARR_DT"
-        : qualifier == "133"             ? "CAP_EST_DEP_DT"
-        : qualifier == "178"             ? "CAP_ACT_ARR_DT"
-        : qualifier == "186"             ? "CAP_ACT_DEP_DT"
-        : bound == "I"                   ? "CAP_ARRIVAL_DT"
-        : bound == "O"                   ? "CAP_DEP_DT"
-                                         : "CAP_SHIP_DT";
-    return texts(key);
+    const char *unknown = bound == "I" ? "CAP_ARRIVAL_DT" : bound == "O" ? "CAP_DEP_DT" : "CAP_SHIP_DT";
+    return texts(byDateQualifier(qualifier, "CAP_EST_ARR_DT", "CAP_EST_DEP_DT", "CAP_ACT_ARR_DT", "CAP_ACT_DEP_DT", unknown));
 }
 
 QString voyageCaption(const QString &mode)
 {
-    return texts(mode == "1" || mode == "8" ? "CAP_VOYAGE" : mode == "2" ? "CAP_TRAIN" : mode == "4" ? "CAP_FLIGHT" : "CAP_MREF");
+    return texts(byVehicle(mode, "CAP_VOYAGE", "CAP_TRAIN", "CAP_FLIGHT", "CAP_MREF"));
 }
 
 void arrangeDemand(Form &form)

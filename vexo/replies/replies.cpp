@@ -57,11 +57,8 @@ Fields voyageOf(const Question &question)
         if (question.header.has(column))
             fields << qMakePair(QString(column), question.header.value(column));
     if (*voyage.qualifier) {
-        const QString qualifier = question.header.text(voyage.qualifier);
-        fields << qMakePair(QString("ACTEST"),
-            QVariant(qualifier == "132" || qualifier == "133"  ? "E"
-                    : qualifier == "178" || qualifier == "186" ? "A"
-                                                               : ""));
+        const char *certainty = byDateQualifier(question.header.text(voyage.qualifier), "E", "E", "A", "A", "");
+        fields << qMakePair(QString("ACTEST"), QVariant(certainty));
     }
     return fields;
 }

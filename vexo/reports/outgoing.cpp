@@ -89,10 +89,7 @@ void printAgent(Report &out, const Row &agent)
 // Two in a line, by their number.
 void printBills(Report &out, const QList<Row> &bills, const QString &mode)
 {
-    const char *caption = mode == "1" || mode == "8" ? "CAP_BILL"
-        : mode == "2"                                ? "CAP_CARGO"
-        : mode == "4"                                ? "CAP_AIR_WB"
-                                                     : "CAP_MAS_REF";
+    const char *caption = byVehicle(mode, "CAP_BILL", "CAP_CARGO", "CAP_AIR_WB", "CAP_MAS_REF");
     if (!bills.isEmpty())
         out.heading(texts("CAP_DELETED_BILLS"));
     for (qsizetype i = 0; i < bills.size(); i += 2) {

@@ -65,11 +65,8 @@ void printHead(Report &out, const char *messageType, const Row &message, const Q
 VoyageWords::VoyageWords(const Row &message)
 {
     const QString code = message.has("TXPRT_MODE") ? message.text("TXPRT_MODE") : QString();
-    reference = texts(!message.has("TXPRT_MODE") ? "CAP_ANY_VOYAGE"
-            : code == "1" || code == "8"         ? "CAP_VOYAGE"
-            : code == "2"                        ? "CAP_TRAIN"
-            : code == "4"                        ? "CAP_FLIGHT"
-                                                 : "CAP_MREF_NO");
+    reference = texts(
+        message.has("TXPRT_MODE") ? byVehicle(code, "CAP_VOYAGE", "CAP_TRAIN", "CAP_FLIGHT", "CAP_MREF_NO") : "CAP_ANY_VOYAGE");
     mode = aVexo_common->GetTxprtText(code);
     bound = aVexo_common->GetIOBoundText(message.text("IO_BOUND"));
     date = texts(message.text("IO_BOUND") == "O" ? "CAP_DEPARTURE" : "CAP_ARRIVAL");

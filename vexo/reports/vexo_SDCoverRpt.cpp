@@ -17,13 +17,13 @@ constexpr unsigned line = Report::Open, filled = Report::Open | Report::Blank;
 void printShipment(Report &out, const Row &manifest)
 {
     const QString mode = manifest.text("TXPRT_MODE"), reference = manifest.text("MFT_REF_NO");
-    const bool ship = mode == "1" || mode == "8";
+    const bool ship = isShip(mode);
     const auto row = [&](const QString &caption, const QString &value) {
         out.row({{{}, caption, 1, line}, {{}, value, 1.6, filled}, {{}, {}, 1, line}});
     };
     if (ship)
         row(texts("CAP_VESSEL_NAME"), manifest.text("VESSEL_NAME"));
-    row(texts(ship ? "CAP_VOYAGE" : mode == "2" ? "CAP_WAGON" : "CAP_FLIGHT"), reference);
+    row(texts(byVehicle(mode, "CAP_VOYAGE", "CAP_WAGON", "CAP_FLIGHT", "CAP_FLIGHT")), reference);
     row(texts(manifest.text("IO_BOUND") == "I" ? "CAP_ARRIVAL" : "CAP_DEPARTURE"), PrintDateTime(manifest.value("SHIP_DATE")));
 }
 

@@ -183,7 +183,7 @@ void ManifestReport::transport()
         return;
     out.row({port(cm, "LST", "CAP_LST_PORT"), port(cm, "NXT", "CAP_NXT_PORT")});
     out.row({{texts("CAP_GLOBAL_RMK"), cm.text("REMARKS")}});
-    if (mode != "1" && mode != "4" && mode != "8")
+    if (!isShip(mode) && mode != "4")
         out.row({{texts("CAP_EMPTY_WAGON"), cm.text("EMPTY_WAGON")}});
 }
 
@@ -459,7 +459,7 @@ bool printNumbers(Report &out, const ManifestPrint &what, const char *title, con
         {texts("CAP_STATEMENT"), statementText(cm.text("STATEMENT"))},
         {texts("CAP_CARRIER_NAME"), aVexo_common->GetCmpyName(cm.text("SID")), 2}});
     printVoyage(out, cm);
-    if (const QString mode = cm.text("TXPRT_MODE"); mode == "1" || mode == "8")
+    if (isShip(cm.text("TXPRT_MODE")))
         printVessel(out, cm);
     out.heading(texts("CAP_COUNT", rows.size()));
     for (int i = 0; i < rows.size(); i += 3) {

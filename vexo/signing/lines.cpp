@@ -1,4 +1,5 @@
 #include "vexo/signing/lines.h"
+#include "vexo_comm/vexo_common.h"
 
 QString withoutBreaks(const QString &text)
 {
@@ -113,8 +114,7 @@ void Lines::channels(const ChannelNames &names, int party, const Row &row, std::
 
 Vessel vesselOf(const Row &row, bool named)
 {
-    const QString mode = row.text("TXPRT_MODE");
-    if (mode != "1" && mode != "8")
+    if (!isShip(row.text("TXPRT_MODE")))
         return {};
     if (present(row, "VESSEL_ID") && !named)
         return {"ZZZ", row.text("VESSEL_ID"), {}};

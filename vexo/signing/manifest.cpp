@@ -240,12 +240,13 @@ void Manifest::transport()
     m_frame.step("ERR_SEGMENTDTM_ACT_EST");
     if (!m_header.isNull("SHIP_DATE")) {
         const bool actual = sameText(m_header.text("ACTEST"), "A");
-        const QString direction = m_header.text("IO_BOUND").toUpper();
-        const char *qualifier = direction == "I" ? (actual ? "178" : "132") : direction == "O" ? (actual ? "186" : "133") : "";
         const auto put = [&](const char *name, const QString &value) {
-            m_full ? m_lines.put(name, {1}, value) : m_lines.put(name, value);
+            if (m_full)
+                m_lines.put(name, {1}, value);
+            else
+                m_lines.put(name, value);
         };
-        put("DATTIMQLFR", qualifier);
+        put("DATTIMQLFR", dateQualifier(m_header.text("IO_BOUND").toUpper(), actual));
         put("DATTIMVALUE", date8(m_header.toDateTime("SHIP_DATE")));
         put("DATTIMFRMT", "102");
     }

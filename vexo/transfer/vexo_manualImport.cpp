@@ -48,7 +48,10 @@ bool CheckImportKeyInfo(const QString &file, const Row &manifest)
         MessageDlgC(texts("FFILE_ERR", refusal.text()), mtError);
         return false;
     }
-    const auto refuse = [](const QString &why) { return MessageDlgC(why, mtInformation), false; };
+    const auto refuse = [](const QString &why) {
+        MessageDlgC(why, mtInformation);
+        return false;
+    };
     if (!sameText(keys["submissiontype"], "A"))
         return refuse(texts("MSG_ONLY_AMEND"));
     if (!sameText(keys["carrier"], manifest.text("SID")))
@@ -60,11 +63,11 @@ bool CheckImportKeyInfo(const QString &file, const Row &manifest)
             return refuse(texts(text));
 
     const QString mode = manifest.text("TXPRT_MODE");
-    const auto isShip = [](const QString &one) { return one == "1" || one == "8"; };
     const auto differs = [&](const char *key, const QString &own) { return !sameText(keys[key], own); };
     QStringList lines;
-    if (differs("manifestrefno", manifest.text("MFT_REF_NO")) && (isShip(mode) || mode == "2" || mode == "4"))
-        lines << texts(isShip(mode) ? "VOYAGE" : mode == "2" ? "TRAIN" : "FLIGHT");
+    const char *journey = byVehicle(mode, "VOYAGE", "TRAIN", "FLIGHT", "");
+    if (*journey && differs("manifestrefno", manifest.text("MFT_REF_NO")))
+        lines << texts(journey);
     if (differs("transportmode", mode))
         lines << texts("TRANSPORT");
     if (differs("iobound", manifest.text("IO_BOUND")))

@@ -195,14 +195,7 @@ QString ChkUnicode(const QString &text)
 
 QString ChkContactNo(const QString &text)
 {
-    return offending(
-        text,
-        [](QChar c) {
-            const ushort code = c.unicode();
-            return code == 32 || code == 35 || (code >= 40 && code <= 59) || (code >= 64 && code <= 93)
-                || (code >= 97 && code <= 122);
-        },
-        false);
+    return offending(text, isTelephoneCharacter, false);
 }
 
 bool ValidChar(QChar c)

@@ -1,6 +1,7 @@
 // Dutiable stores: what a ship or aircraft carries for its own use, and what it loads here.
 #include "platform/service/host.h"
 #include "vexo/validation/tables.h"
+#include "vexo_comm/vexo_common.h"
 
 #include <limits>
 
@@ -95,7 +96,7 @@ bool examineStoresLoaded(Group &group)
         : mode == "2"                          ? "STR_LOAD_CANT_EXIST2"
         : statement != "2" || direction != "O" ? ""
         : mode == "4"                          ? "STR_LOAD_CANT_EXIST4"
-        : mode != "1" && mode != "8"           ? ""
+        : !isShip(mode)                        ? ""
                                                : nullptr;
     if (refusal) {
         if (*refusal && !group.own.isEmpty())
@@ -116,11 +117,11 @@ bool examineStoresHeld(Group &group)
     const QString mode = group.outer.text("TXPRT_MODE"), statement = group.outer.text("STATEMENT");
     if (group.outer.text("STORE_HELD_DECLARE") != "True")
         return false;
-    const char *refusal = statement == "1"          ? "STR_HELD_CANT_EXIST1"
-        : statement != "2"                          ? ""
-        : mode == "2"                               ? "STR_HELD_CANT_EXIST2"
-        : mode != "1" && mode != "4" && mode != "8" ? ""
-                                                    : nullptr;
+    const char *refusal = statement == "1" ? "STR_HELD_CANT_EXIST1"
+        : statement != "2"                 ? ""
+        : mode == "2"                      ? "STR_HELD_CANT_EXIST2"
+        : !isShip(mode) && mode != "4"     ? ""
+                                           : nullptr;
     if (refusal) {
         if (*refusal) // declaring them is the fault, whether there are any or not
             run.report(group.node, run.say(refusal), group.position);

@@ -11,11 +11,13 @@
 #include "profile/UserRpt.h"
 #include "tests/support/database.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QDir>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
+#include <QTimer>
 #include <QToolButton>
 
 #include <fcntl.h>
@@ -228,6 +230,25 @@ TEST_F(Profiles, RightsAreStoredByPlace)
     EXPECT_TRUE(mayManage(Qt::Checked).contains("Nobody could manage users any more"));
     updateData("USR", {{"PWD", "hash"}}, {{"UID", "EVA"}});
     EXPECT_EQ(mayManage(Qt::Checked), "");
+}
+
+TEST_F(Profiles, WhoMayNotManageUsersSeesTheirOwnProfile)
+{
+    for (const char *id : {"U1", "BEN"})
+        insertData("USR", {{"UID", id}, {"PWD", "hash"}});
+    const auto shown = [] {
+        QString id;
+        QTimer::singleShot(0, [&] {
+            auto *window = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            id = window->findChild<QLineEdit *>("dbedtUID")->text();
+            window->reject();
+        });
+        CreateUserForm("BEN");
+        return id;
+    };
+    EXPECT_EQ(shown(), "BEN");
+    data.withheld = {GeneralRight::Users};
+    EXPECT_EQ(shown(), "U1");
 }
 
 TEST_F(Profiles, ANewUserNeedsAnIdAndAPasswordTwice)

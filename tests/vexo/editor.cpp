@@ -308,12 +308,13 @@ TEST_F(EditorTest, DeletingTheLastRecordTakesItsFolder)
     {
         Transaction t;
         deleteRecords(cargoManifest, key, {3}, {1});
+        deleteRecords(cargoManifest, key, {}, {1});
         t.commit();
     }
     EXPECT_EQ(countRows("M_CARGO", key.where()), 0);
     EXPECT_EQ(countRows("M_TREE", outlineBranch(key, {Master, 3, 0})), 0);
     EXPECT_FALSE(selectRow("M_TREE", outlineRow(key, bill3)).toBool("HAS_CHILD"));
-    EXPECT_TRUE(selectRow("M_TREE", outlineRow(key, bills)).toBool("HAS_CHILD"));
+    EXPECT_TRUE(selectRow("M_TREE", outlineRow(key, bills)).toBool("HAS_CHILD")) << "two bills remain";
 }
 
 TEST_F(EditorTest, AWagonIsTypedWhereContainersAreHidden)
@@ -566,7 +567,8 @@ TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
 TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)
 {
     insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{"U", "Q9", "Q"}, {"U", "D1", "M"}});
-    insertRows("M_GQRMKS", {"QUERY_REF_NO", "QUERY_ITEMNO", "REMARKS"}, {{"Q9", 1, "Why?"}, {"Q9", 12, "Where?"}, {"Q8", 12, "Who?"}});
+    insertRows(
+        "M_GQRMKS", {"QUERY_REF_NO", "QUERY_ITEMNO", "REMARKS"}, {{"Q9", 1, "Why?"}, {"Q9", 12, "Where?"}, {"Q8", 12, "Who?"}});
     insertRows("M_QRYDTL", {"UMR", "QUERY_REF_NO", "QUERY_ITEMNO"}, {{"U", "Q9", 1}, {"U", "Q9", 12}});
     BuildManifestTree("U");
     openCargoManifest("U")->moveTo({ReferenceDetails});

@@ -118,8 +118,10 @@ TEST_F(ReportsTest, PlacesReadAsTheirListsDescribeThem)
 TEST_F(ReportsTest, AManifestPrintsWholeOrOneBillNowOrAsItWasSent)
 {
     const Fields key {{"UMR", "U"}};
-    insertData(
-        "M_CM", key + Fields {{"TXPRT_MODE", "2"}, {"IO_BOUND", "O"}, {"ACTEST", "E"}, {"STATEMENT", "1"}, {"VERSION", 2}});
+    insertData("M_CM",
+        key
+            + Fields {{"TXPRT_MODE", "2"}, {"IO_BOUND", "O"}, {"ACTEST", "E"}, {"STATEMENT", "1"}, {"VERSION", 2},
+                {"CR_ID", "CARRIER1"}});
     insertData("M_FWDR", key + Fields {{"FWDR_ID", "FWD1"}});
     insertData("M_STRDTL", key + Fields {{"CLASS", "L"}, {"STRDTL_ID", 1}, {"GOOD_STATUS", "S"}, {"TYPE_CODE", "L1"}});
     for (int bill = 1; bill <= 2; ++bill) {
@@ -135,6 +137,7 @@ TEST_F(ReportsTest, AManifestPrintsWholeOrOneBillNowOrAsItWasSent)
 
     ManifestPrint what {{"EMCM01", {"U"}}};
     QString all = print(what).join('\n');
+    EXPECT_EQ(below("Carrier ID.:"), "CARRIER1");
     EXPECT_EQ(below("3rd Forwarder ID.:"), "bill 1");
     EXPECT_EQ(below("Goods Description:", 1, 2).replace('|', ' '), selectRow("M_CARGO", {}).text("GOOD_DESC"));
     EXPECT_TRUE(

@@ -178,8 +178,9 @@ TEST_F(SigningTest, SignedMessagesLieInTheOutboxForTheReceiver)
 {
     MessageAnswers answers;
     EXPECT_EQ(outcomes(sign({manifest("A1")})), QList {int(SignResult::Signed)});
-    EXPECT_EQ(answers.messages(), QStringList("Messages: 1\t\r\nSigned: 1\r\nFailed: 0\r\n"
-                                              "What is signed waits in the outbox and has not gone to customs yet."));
+    EXPECT_EQ(answers.messages(),
+        QStringList("Messages: 1\t\r\nSigned: 1\r\nFailed: 0\r\n"
+                    "What is signed waits in the outbox and has not gone to customs yet."));
 
     const Row entry = selectRow("MSG_LOG", {});
     EXPECT_EQ(entry.text("ICR").mid(7), "0000042");
@@ -383,8 +384,11 @@ TEST_F(SigningTest, AfterAFailureTheUserMayStop)
     EXPECT_EQ(locked(), 0);
 
     MessageAnswers others;
-    EXPECT_EQ(outcomes(sign(messages.mid(1), "secret", [](SignDialog &dialog) { dialog.close(); })),
-        (QList<int> {SignResult::Signed, SignResult::Skipped}));
+    const auto stop = [](SignDialog &dialog) {
+        EXPECT_EQ(dialog.findChildren<QLineEdit *>().size(), 1) << "both are the same company's";
+        dialog.close();
+    };
+    EXPECT_EQ(outcomes(sign(messages.mid(1), "secret", stop)), (QList<int> {SignResult::Signed, SignResult::Skipped}));
 }
 
 // What waits in the outbox stays there until there is something better.

@@ -147,7 +147,10 @@ bool PickList::eventFilter(QObject *object, QEvent *event)
             return true;
         case Qt::Key_Return:
         case Qt::Key_Enter:
-            m_fresh ? accept() : search();
+            if (m_fresh)
+                accept();
+            else
+                search();
             return true;
         default:
             break;

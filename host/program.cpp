@@ -267,7 +267,9 @@ int runWindows(bool demo)
     if (!hasUsers()) {
         if (login.isGiven())
             createUser(login.user, login.password);
-        else if (login = askFirstUser(); !login.isGiven())
+        else
+            login = askFirstUser();
+        if (!login.isGiven())
             return 1;
     }
     if (!logIn(login))

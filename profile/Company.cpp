@@ -172,8 +172,14 @@ TfrmContact::TfrmContact(const QString &profileType, const QString &sid) : Profi
     }
     addRoles();
     m_print = addButton(m_buttons, "ToolButtonPrint");
-    connect(m_print, &QPushButton::clicked, this,
-        [this] { guarded([this] { isCompany() ? CreateCompanyRpt(id()) : CreateTradePartnerRpt(id()); }); });
+    connect(m_print, &QPushButton::clicked, this, [this] {
+        guarded([this] {
+            if (isCompany())
+                CreateCompanyRpt(id());
+            else
+                CreateTradePartnerRpt(id());
+        });
+    });
     applyCaptions(this);
     setWindowTitle(texts(isCompany() ? "CAP_CMPY" : "CAP_TP"));
     if (isCompany())

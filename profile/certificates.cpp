@@ -45,7 +45,10 @@ public:
     }
     void open(const QString &) override
     {
-        m_authorities.isActive() ? m_authorities.reload() : m_authorities.open("CA_INFO");
+        if (m_authorities.isActive())
+            m_authorities.reload();
+        else
+            m_authorities.open("CA_INFO");
         const QString customs = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}).text("CERTDN");
         m_customs->setText(customs.isEmpty() ? texts("CAP_NO_CUSTOMS") : texts("CAP_CUSTOMS", customs));
     }

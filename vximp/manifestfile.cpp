@@ -114,7 +114,9 @@ ManifestText manifestText(const QString &path)
     if (source.size() > largestFile)
         refuse(files("TOO_LARGE"));
     ManifestText text;
-    if (!source.open(QIODevice::ReadOnly) || (text.bytes = source.readAll()).size() != source.size())
+    if (source.open(QIODevice::ReadOnly))
+        text.bytes = source.readAll();
+    if (!source.isOpen() || text.bytes.size() != source.size())
         throw Outage(files("PARSE_ERR", path, source.errorString()));
     const QByteArray &bytes = text.bytes;
     // An XML reader's work grows with the square of a tag's attributes. "<" stands nowhere else, in any character set.

@@ -335,24 +335,28 @@ bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, QSt
     }
 
     const ValueForm &form = attribute.form;
+    const auto refuse = [&](const char *key, const QList<Wording> &more = {}) {
+        finding(key, QList<Wording> {context(id), written.toString()} + more);
+        return false;
+    };
     switch (form.kind) {
     case ValueForm::Any:
         break;
     case ValueForm::Digits:
         if (!isDigits(value) || (*attribute.column && !most && value.size() > longestInteger))
-            return finding(attribute.formKey, {context(id), written.toString()}), false;
+            return refuse(attribute.formKey);
         break;
     case ValueForm::Decimal:
         if (!fitsDecimal(value, form.whole, 2))
-            return finding(attribute.formKey, {context(id), written.toString(), value}), false;
+            return refuse(attribute.formKey, {value});
         break;
     case ValueForm::Telephone:
         if (const Wording reason = refusedCharacters(value); !reason.isEmpty())
-            return finding(attribute.formKey, {context(id), written.toString(), reason}), false;
+            return refuse(attribute.formKey, {reason});
         break;
     case ValueForm::OneOf:
         if (value.size() != 1 || !QLatin1String(form.letters).contains(value.at(0), Qt::CaseInsensitive))
-            return finding(attribute.formKey, {context(id), written.toString()}), false;
+            return refuse(attribute.formKey);
         break;
     case ValueForm::Date:
         break;
@@ -362,7 +366,7 @@ bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, QSt
     const bool isType = id == Element::DcType && &attribute == &layout.element->attributes.front();
     if (isType && m_goodStatus == "S" && m_storeCodes.contains(code)) {
         if (m_usedCodes.contains(code))
-            return finding("DCTYPE_ATT_DCTYPE", {context(id), written.toString(), value}), false;
+            return refuse("DCTYPE_ATT_DCTYPE", {value});
         m_usedCodes.insert(code);
     }
     return !wrongLength;
@@ -381,13 +385,16 @@ bool Reader::checkDate(const Layout &layout, const ManifestAttribute &attribute,
         if (most)
             return false;
     }
-    if (most && value.size() > most)
-        return finding(attribute.lengthKey, {context(id), written.toString(), tooLong(most)}), false;
+    if (most && value.size() > most) {
+        finding(attribute.lengthKey, {context(id), written.toString(), tooLong(most)});
+        return false;
+    }
     if (kind == 'E' && manifest.text(0, "STATEMENT") == "2")
         finding("TRANSPORTDTLS_ATT_EST_DT", {context(id), written.toString()});
     if (fileDate(value).isValid())
         return true;
-    return finding(attribute.formKey, {context(id), written.toString(), worded(texts, "DATE_EXPECTED")}), false;
+    finding(attribute.formKey, {context(id), written.toString(), worded(texts, "DATE_EXPECTED")});
+    return false;
 }
 
 Wording Reader::context(Element element) const

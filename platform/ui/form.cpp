@@ -211,7 +211,10 @@ void Form::setCodes(const QString &control, const CodeList &codes)
     const Cell &one = cell(control);
     const QString shown = one.binding->text();
     fill(qobject_cast<QComboBox *>(one.control), codes, one.spec);
-    *one.spec.column ? one.binding->load() : one.binding->setText(shown);
+    if (*one.spec.column)
+        one.binding->load();
+    else
+        one.binding->setText(shown);
 }
 
 void Form::count(const Cell &cell)

@@ -194,8 +194,11 @@ void MessageGrid::select(const MessageKey &message)
     clearSelection(); // with a key held down, the others would stay selected
     const QString id = message.text();
     for (int row = 0; row < m_list->rowCount(); ++row)
-        if (m_list->id(row) == id)
-            return selectRow(row), scrollTo(currentIndex());
+        if (m_list->id(row) == id) {
+            selectRow(row);
+            scrollTo(currentIndex());
+            return;
+        }
 }
 
 // ---------------------------------------------------------------- columns

@@ -416,8 +416,10 @@ void TfrmOpenVexoMsg::run(Command button)
 void TfrmOpenVexoMsg::openSelected()
 {
     const QList<int> rows = wdbgrdOpenFrm->selectedRows();
-    if (rows.size() > 1)
-        return MessageDlgC(texts("MSG_OPEN_MUTI"), mtInformation), void();
+    if (rows.size() > 1) {
+        MessageDlgC(texts("MSG_OPEN_MUTI"), mtInformation);
+        return;
+    }
     if (rows.isEmpty())
         return;
     const TNodePosData found = itemFound(wdbgrdOpenFrm->list().message(rows.first()));

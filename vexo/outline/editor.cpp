@@ -122,9 +122,13 @@ EditorPage *ManifestEditor::pageFor(const NodePath &node)
     EditorPage *shown = nullptr;
     const auto look = [&](const auto &specs, const auto &make) {
         for (const auto &spec : specs)
-            if (!shown && spec.section == node.section() && spec.depth == node.depth())
-                if (shown = findPage(spec.name); !shown)
-                    ntbkManifest->addWidget(shown = make(spec));
+            if (!shown && spec.section == node.section() && spec.depth == node.depth()) {
+                shown = findPage(spec.name);
+                if (!shown) {
+                    shown = make(spec);
+                    ntbkManifest->addWidget(shown);
+                }
+            }
     };
     look(m_spec.records, [this](const RecordSpec &spec) { return new RecordPage(*this, spec); });
     look(m_spec.lists, [this](const ListSpec &spec) { return new ListPage(*this, spec); });

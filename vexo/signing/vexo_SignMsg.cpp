@@ -296,8 +296,10 @@ bool goesOnAfter(const BuildError &error, const Entry &entry, bool isLast)
     log(texts.log("LOG_SIGN_FAIL", entry.subject(gsSysLang), error.log()), false);
     const QString what =
         texts("MSG_SIGN_FAIL", entry.subject(gsUserLang)) + "\r\n" + error.text() + "\r\n" + texts("STR_ERR_CODE", error.code);
-    if (isLast)
-        return MessageDlgC(what, mtError), true;
+    if (isLast) {
+        MessageDlgC(what, mtError);
+        return true;
+    }
     return MessageDlgC(what + "\r\n" + texts("MSG_ASK_PROCESS_NEXT"), mtError, mbYesNo) == mrYes;
 }
 
@@ -342,7 +344,10 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
             dialog.showMessage(done + failed + 1, entry.subject(gsUserLang));
             progress.begin(entry);
             const auto error = trySignMessage(entry, *key, [&] { progress.step(); });
-            ++(error ? failed : done);
+            if (error)
+                ++failed;
+            else
+                ++done;
             dialog.showResult(done, failed);
             if (error) {
                 dialog.showFailure(entry.subject(gsUserLang), error->text());

@@ -211,8 +211,10 @@ void TfrmVexo_Restore::restore()
     for (const QModelIndex &index : wdbgrdRestoreVexo->selectionModel()->selectedRows())
         rows << m_messages->message(index.row());
     const int selected = int(rows.size());
-    if (selected == 0)
-        return MessageDlgC(texts("MSG_NO_FOUND"), mtInformation), void();
+    if (selected == 0) {
+        MessageDlgC(texts("MSG_NO_FOUND"), mtInformation);
+        return;
+    }
     if (MessageDlgC(texts("MSG_CONFIRM_RESTORE", selected) + "\n" + texts("MSG_CONFIRM_RESTORE2"), mtConfirmation, mbYesNo)
         != mrYes)
         return;

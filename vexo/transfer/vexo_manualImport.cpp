@@ -147,8 +147,10 @@ bool loadFromFile(const QString &umr, QWidget *parent, QString file)
 {
     try {
         const MessageKey message {"EMCM01", {umr}};
-        if (!aVexo_common->TakeTotalLock(message, false))
-            return MessageDlgC(texts("MSG_LOCKED"), mtInformation), false;
+        if (!aVexo_common->TakeTotalLock(message, false)) {
+            MessageDlgC(texts("MSG_LOCKED"), mtInformation);
+            return false;
+        }
         const MessageLock lock(message);
         if (file.isEmpty())
             file = askForFile(parent, texts("CAP_OPEN"), ImportPath, texts("FILTER") + " (*.xml *.XML)");
@@ -157,6 +159,7 @@ bool loadFromFile(const QString &umr, QWidget *parent, QString file)
         const Row manifest = selectRow("MSG_VEXO", message.where());
         return CheckImportKeyInfo(file, manifest) && Manual_import(file, manifest, parent);
     } catch (const Error &error) {
-        return MessageDlgC(error.text(), mtError), false;
+        MessageDlgC(error.text(), mtError);
+        return false;
     }
 }

@@ -774,6 +774,29 @@ TEST_F(SearchTest, AListIsSavedAsItIsShown)
     EXPECT_THROW(ExportSearchResult(grid, folder.filePath("none/list.csv")), Error);
 }
 
+TEST_F(SearchTest, AListIsSavedWhole)
+{
+    constexpr int more = 10001; // than a list shows at first
+    QList<QVariantList> rows;
+    for (int n = 0; n < more; ++n)
+        rows << QVariantList {n};
+    insertRows("M_CM", {"UMR"}, rows);
+    ExportPath = folder.path() + "/";
+    panel("EMCM01").setText("cmbxCMModUID", {});
+    emit dckfrmSearch->asked();
+    const MessageAnswers answers;
+    QTimer::singleShot(0, qApp, [] {
+        auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        dialog->findChild<QLineEdit *>("fileNameEdit")->setText("whole.csv");
+        dialog->accept();
+    });
+    emit dckfrmSearch->exportAsked();
+    QFile file(folder.filePath("whole.csv"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(QString(QStringDecoder(QStringDecoder::Utf16LE)(file.readAll())).count("\r\n"), 1 + more);
+    ExportPath.clear();
+}
+
 TEST_F(SearchTest, AListGetsAFreeNameAndItsEnding)
 {
     ExportPath = folder.filePath("out/");

@@ -333,9 +333,18 @@ void TfrmOpenVexoMsg::openSearch(const QString &messageType)
             refresh();
         });
     });
-    connect(
-        dckfrmSearch, &TdckfrmSearch::exportAsked, this, [this] { guarded([this] { exportList(*wdbgrdOpenFrm, window()); }); });
+    connect(dckfrmSearch, &TdckfrmSearch::exportAsked, this, command(&TfrmOpenVexoMsg::saveList));
     connect(dckfrmSearch, &TdckfrmSearch::closeAsked, this, command(&TfrmOpenVexoMsg::closeSearch));
+}
+
+// All that there is, not only what was read so far.
+void TfrmOpenVexoMsg::saveList()
+{
+    if (!wdbgrdOpenFrm->list().isWhole()) {
+        m_limit = 0;
+        refresh();
+    }
+    exportList(*wdbgrdOpenFrm, window());
 }
 
 void TfrmOpenVexoMsg::closeSearch()

@@ -1,6 +1,7 @@
 #include "vexo/entry/vexo_searchform.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/filedialog.h"
+#include "commkit/progress.h"
 #include "platform/ui/tabletext.h"
 #include "vexo/entry/messagegrid.h"
 
@@ -50,9 +51,17 @@ void TdckfrmSearch::keyPressEvent(QKeyEvent *event)
 void ExportSearchResult(const MessageGrid &grid, const QString &file)
 {
     const int code = Host::instance().data->parameter("EXPORT_OPTION", "CSV_DELIMITER").toInt();
-    QList<int> rows(grid.list().rowCount());
-    std::iota(rows.begin(), rows.end(), 0);
-    const QString text = tableText(grid, rows, code > 0 ? QChar(code) : QChar(','), true);
+    const int count = grid.list().rowCount();
+    Progress progress(texts("CAP_SAVING"), count, Progress::Unstoppable);
+    QString text;
+    int done = 0;
+    do {
+        QList<int> rows(qMin(1000, count - done));
+        std::iota(rows.begin(), rows.end(), done);
+        text += tableText(grid, rows, code > 0 ? QChar(code) : QChar(','), done == 0);
+        done += int(rows.size());
+        progress.reach(done);
+    } while (done < count);
     QStringEncoder encode(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom);
     if (const QString failure = saveFile(file, encode(QString(text).replace('\n', "\r\n"))); !failure.isEmpty())
         throw Error(failure);

@@ -88,6 +88,7 @@ MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new Messa
     header->setSectionsMovable(true);
     header->setTextElideMode(Qt::ElideRight);
     header->setMinimumSectionSize(signSize + 2 * gap);
+    header->setResizeContentsPrecision(0); // the rows in sight tell how wide a column has to be
     header->setContextMenuPolicy(Qt::CustomContextMenu);
     setSortingEnabled(true);
 
@@ -243,8 +244,26 @@ void MessageGrid::applyLayout()
         header->moveSection(header->visualIndex(column), first ? searched++ : place);
         ++place;
         header->setSectionHidden(column, first ? !m_list->hasTexts(column) : !line.visible || !m_list->hasValues(column));
-        header->resizeSection(column, line.width * characterWidth() + margin(column)); // hidden ones get it when they are shown
+        header->resizeSection(column, widthOf(column, line.width)); // hidden ones get it when they are shown
     }
+}
+
+int MessageGrid::usualWidth(int column) const
+{
+    const ListColumn &usual = listType(m_list->messageType()).columns.at(column);
+    return qMax(usual.width, int(columnCaption(m_list->messageType(), usual.field).size()));
+}
+
+// A column that nobody has made wider or narrower is only as wide as its title and texts need: more of them are in sight.
+int MessageGrid::widthOf(int column, int characters)
+{
+    const int width = characters * characterWidth() + margin(column);
+    const int needed = qMax(sizeHintForColumn(column) + margin(column), horizontalHeader()->sectionSizeHint(column));
+    m_fitted.remove(column);
+    if (characters != usualWidth(column) || needed >= width)
+        return width;
+    m_fitted[column] = needed;
+    return needed;
 }
 
 // Columns as they stand now come first; the others follow in the order they had. What only a search shows stays as it was.
@@ -265,7 +284,9 @@ void MessageGrid::keepLayout()
         const QString field = listType(type).columns.at(column).field;
         if (header->isSectionHidden(column) || m_searched.contains(field))
             continue;
-        const int width = qMax(1, qRound(double(header->sectionSize(column) - margin(column)) / characterWidth()));
+        const int size = header->sectionSize(column);
+        const int width = size == m_fitted.value(column) ? usualWidth(column)
+                                                         : qMax(1, qRound(double(size - margin(column)) / characterWidth()));
         shown << ColumnLine {field, columnName(type, field), width, true, sortOf(column)};
     }
     for (ColumnLine line : m_layouts.lines(type)) {

@@ -43,12 +43,15 @@ private:
     void applyLayout();
     void keepLayout();
     int margin(int column) const;
+    int widthOf(int column, int characters);
+    int usualWidth(int column) const; // in characters, until the user changes it
     int characterWidth() const;
     int firstColumn() const; // that is shown
     void restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop);
 
     MessageList *m_list;
     ListLayouts m_layouts;
+    QHash<int, int> m_fitted; // widths of columns that are narrower than their layout says
     QStringList m_searched; // columns that only the search shows: they stand first
     bool m_repeats = false; // a message may be listed several times
     QString m_emptyText;

@@ -161,17 +161,20 @@ void SearchBox::focusFirst()
         findChild<QWidget *>(m_fields.first().name)->setFocus();
 }
 
-// Enter has searched: it mustn't press the default button of a dialog, too.
+// Enter has searched, or is meant for the button that has the focus: it mustn't press the default button of a dialog, too.
 void SearchBox::keyPressEvent(QKeyEvent *event)
 {
     if (!m_buttons || (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter))
         QGroupBox::keyPressEvent(event);
+    else if (auto *button = qobject_cast<QPushButton *>(focusWidget()))
+        button->click();
 }
 
 QPushButton *SearchBox::addButton(const char *name, const QString &text)
 {
     auto *button = new QPushButton(text, this);
     button->setObjectName(name);
+    button->setAutoDefault(false); // Enter in another field of a dialog doesn't search
     m_buttons->addWidget(button);
     return button;
 }

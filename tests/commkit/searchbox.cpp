@@ -89,4 +89,23 @@ TEST_F(SearchBoxTest, EnterSearchesAndLeavesTheDialogAlone)
     box.setParent(nullptr);
 }
 
+TEST_F(SearchBoxTest, EnterInAnotherFieldDoesNotSearch)
+{
+    QDialog dialog;
+    QVBoxLayout layout(&dialog);
+    QLineEdit other;
+    int searches = 0;
+    QObject::connect(&box, &SearchBox::asked, [&] { ++searches; });
+    layout.addWidget(&box);
+    layout.addWidget(&other);
+    dialog.show();
+    QTest::keyClick(&other, Qt::Key_Return);
+    EXPECT_EQ(searches, 0);
+    auto *search = box.findChild<QPushButton *>();
+    search->setFocus();
+    QTest::keyClick(search, Qt::Key_Return);
+    EXPECT_EQ(searches, 1);
+    box.setParent(nullptr);
+}
+
 }

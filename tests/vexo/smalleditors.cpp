@@ -103,6 +103,18 @@ TEST_F(DeletionOfBills, AChangeTakesBackWhatWasSaidOfTheMessage)
     }
 }
 
+TEST_F(DeletionOfBills, AFindingSelectsItsBill)
+{
+    updateData("DELTA_MASTER", {{"REMARKS", "two\nlines"}}, key.where().is("MASTER_ID", 2));
+    ASSERT_TRUE(showMessage(key));
+    const DataSet &bills = *page().form().grid("lstbxDeletionBL")->rows();
+    page().form().grid("lstbxDeletionBL")->selectRow(0);
+    for (const Finding &finding : validateMessage("EMDL01", key.values.first()).findings)
+        if (finding.text.contains("line"))
+            openWindow("EMDL01")->showFinding(finding.position);
+    EXPECT_EQ(bills.text("MASTER_REF"), "A");
+}
+
 TEST_F(DeletionOfBills, TheSecondUserReads)
 {
     updateData("DELTA_CM", {{"LOCK_USR", "U2;"}}, key.where());

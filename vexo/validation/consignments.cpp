@@ -56,12 +56,12 @@ constexpr std::array start {
     // Of a deleted bill, customs want to know nothing more.
     Rule {MT, "AMEND_IND", {}, is("D"), "3903", {}, ends},
     Rule {CM | MT, "HSE_REF1", {mayHaveHouses, when(allReferences)},
-        duplicate("MASTER_ID,HSE_REF1,HSE_REF2,HSE_REF3,HSE_REF4,HSE_REF5"), "HSE_REF_DUP"},
-    Rule {MT, "FWDR1", {mayHaveHouses}, when(otherForwarder<1>), "3974"},
-    Rule {MT, "FWDR2", {mayHaveHouses}, when(otherForwarder<2>), "3994", {}, orElse},
-    Rule {MT, "FWDR3", {mayHaveHouses}, when(otherForwarder<3>), "4014", {}, orElse},
-    Rule {MT, "FWDR4", {mayHaveHouses}, when(otherForwarder<4>), "4034", {}, orElse},
-    Rule {MT, "FWDR5", {mayHaveHouses}, when(otherForwarder<5>), "4054", {}, orElse},
+        duplicate("MASTER_ID,HSE_REF1,HSE_REF2,HSE_REF3,HSE_REF4,HSE_REF5"), "HSE_REF_DUP", at("wdbedtHseRef1")},
+    Rule {MT, "FWDR1", {mayHaveHouses}, when(otherForwarder<1>), "3974", at("wFwdr1")},
+    Rule {MT, "FWDR2", {mayHaveHouses}, when(otherForwarder<2>), "3994", at("wFwdr2"), orElse},
+    Rule {MT, "FWDR3", {mayHaveHouses}, when(otherForwarder<3>), "4014", at("wFwdr3"), orElse},
+    Rule {MT, "FWDR4", {mayHaveHouses}, when(otherForwarder<4>), "4034", at("wFwdr4"), orElse},
+    Rule {MT, "FWDR5", {mayHaveHouses}, when(otherForwarder<5>), "4054", at("wFwdr5"), orElse},
     Rule {CM | MT, "HSE_REF1", {of("CONSOLIDATION", is("True"))}, blank, "3961", at("wdbedtHseRef1")},
 };
 
@@ -105,7 +105,7 @@ constexpr std::array parties {
     Rule {CM | MT, "CNEE_BRNO", {filled}, fitsNot("NNNNNNNN-NNN"), "4701", consignee("edtCneeBr")},
     Rule {CM, "CNEE_BRNO", {filled}, rejected, "4703", consignee("edtCneeBr"), orElse},
     Rule {CM | MT, "CNEE_BRNO", {filled}, lengthIsNot(12), "4702", consignee("edtCneeBr")},
-    Rule {MT, "CNEE_BRNO", {filled}, english, "CNEE_BRNO"},
+    Rule {MT, "CNEE_BRNO", {filled}, english, "CNEE_BRNO", consignee("edtCneeBr")},
 
     Rule {CM, "CNEE_NAME", {inbound}, blank, "4801", at("wConsignee")},
     Rule {CM, "CNEE_ADDR1..4", {inbound}, blank, "4901", consignee("edtCneeAddr1")},
@@ -115,12 +115,12 @@ constexpr std::array parties {
     Rule {CM, "CNEE_TEL", {}, english, "CNEE_TEL", consignee("edtCneeTel")},
     Rule {CM, "CNEE_TEL", {}, contact, "CNEE_TEL", consignee("edtCneeTel")},
 
-    Rule {MT, "CNEE_NAME", {inbound}, blank, "4801"},
-    Rule {MT, "CNEE_NAME", {inbound}, unicode, "CNEE_NAME"},
-    Rule {MT, "CNEE_ADDR1..4", {inbound}, blank, "4901"},
-    Rule {MT, "CNEE_ADDR1..4", {inbound}, unicode, "CNEE_ADDR"},
-    Rule {MT, "CNEE_ADDR1", {of("CNEE_ADDR1..4", filled)}, blank, "CNEE_ADDR_MISS"},
-    Rule {MT, "CNEE_TEL", {}, english, "CNEE_TEL"},
+    Rule {MT, "CNEE_NAME", {inbound}, blank, "4801", at("wConsignee")},
+    Rule {MT, "CNEE_NAME", {inbound}, unicode, "CNEE_NAME", at("wConsignee")},
+    Rule {MT, "CNEE_ADDR1..4", {inbound}, blank, "4901", consignee("edtCneeAddr1")},
+    Rule {MT, "CNEE_ADDR1..4", {inbound}, unicode, "CNEE_ADDR", consignee("edtCneeAddr1")},
+    Rule {MT, "CNEE_ADDR1", {of("CNEE_ADDR1..4", filled)}, blank, "CNEE_ADDR_MISS", consignee("edtCneeAddr1")},
+    Rule {MT, "CNEE_TEL", {}, english, "CNEE_TEL", consignee("edtCneeTel")},
 
     Rule {CM | MT, "CNEE_COUNTRY", {filled}, lowerCase, "CNEE_CNTRY_CODE_INV", consignee("wdblkupcmbxCneeCountry")},
     Rule {CM | MT, "CNEE_COUNTRY", {filled}, notIn(PartyCountries), "5002", consignee("wdblkupcmbxCneeCountry"), orElse},

@@ -87,7 +87,7 @@ constexpr Rule container[] {
     {CM | MT, "VOL_TEU", {filled}, notNumberFrom(0), "VOL_TEU_NEG", containerDialog("wVol"), orElse},
     {CM | MT, "VOL_TEU", {filled}, fitsNot("9(2)v99"), {"VOL_TEU_INV", value}, containerDialog("wVol"), orElse},
     {CM, "VOL_TEU", {filled}, english, "VOL_TEU", containerDialog("wVol"), orElse},
-    {MT, "VOL_TEU", {filled}, english, "VOL_TEU"},
+    {MT, "VOL_TEU", {filled}, english, "VOL_TEU", containerDialog("wVol")},
     {CM | MT, "SEAL_NO", {}, english, "SEAL_NO", containerDialog("wSealNo")},
     {CM | MT, "EMPTY", {filled}, isNot("False|True"), "7201", containerDialog("wdbcmbxEmpty")},
     {CM, "EMPTY", {filled}, english, "MT_CNTNR_IND", containerDialog("wdbcmbxEmpty")},

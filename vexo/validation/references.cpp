@@ -30,7 +30,7 @@ constexpr Rule queryNumber[] {
 };
 constexpr Rule queryItem[] {
     {CM, "QUERY_ITEMNO", {}, blank, "QRY_ITEM_NO_MISS"},
-    {MT, "RESPONSE", {}, unicode, "QRY_RESP"},
+    {MT, "RESPONSE", {}, unicode, "QRY_RESP", at("dbmQryResponse")},
     {CM | MT, "RESPONSE", {}, longerThan(700), "QRY_RESP_LENGTH_EXCEED", at("dbmQryResponse")},
     {CM, "RESPONSE", {}, unicode, "QRY_RESP", at("dbmQryResponse")},
 };

@@ -293,15 +293,28 @@ void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previou
     follow();
 }
 
+static bool isTyping(const QKeyEvent &event)
+{
+    return !event.text().isEmpty() && event.text().at(0).isPrint()
+        && !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+}
+
 void Grid::keyPressEvent(QKeyEvent *event)
 {
     const bool last = currentIndex().row() == m_model->rowCount() - 1;
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const auto begin = [&] { // the first row, with its first letter
+        emit appendRequested();
+        if (QWidget *editor = indexWidget(currentIndex()))
+            QCoreApplication::sendEvent(editor, event);
+    };
     if (event->key() == Qt::Key_Delete && !(event->modifiers() & ~Qt::ControlModifier))
         emit removeRequested();
     else if (m_model->editable
         && (event->key() == Qt::Key_Insert || (event->key() == Qt::Key_Down && last) || (enter && !m_model->rowCount())))
         emit appendRequested();
+    else if (m_model->editable && !m_model->rowCount() && isTyping(*event))
+        begin();
     else if (!m_model->editable && enter && m_model->rowCount())
         emit opened();
     else

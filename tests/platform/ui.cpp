@@ -257,6 +257,10 @@ TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
     type("", Qt::Key_Return); // starts the first row
     type("", Qt::Key_Escape); // which goes when nothing is typed
     EXPECT_TRUE(documents.isEmpty());
+    QTest::keyClick(&grid, 'D'); // starts one, too
+    type("0", Qt::Key_Return);
+    EXPECT_EQ(documents.text("DOC_REF"), "D0");
+    documents.remove();
     QTest::mouseClick(grid.viewport(), Qt::LeftButton);
     type("D1", Qt::Key_Return);
     type("", Qt::Key_Down);

@@ -332,11 +332,6 @@ void Binding::find(QComboBox *box, const QString &typed)
     }
 }
 
-void Binding::setLimit(int characters)
-{
-    m_spec.maxLength = m_limit = characters;
-}
-
 void Binding::catchUp()
 {
     const auto *edit = qobject_cast<QLineEdit *>(m_control);

@@ -26,7 +26,6 @@ public:
     // Finishes a text that isn't a value yet: an unfinished number becomes 0, an unfinished date throws Error.
     void flush();
     void setReadOnly(bool readOnly);
-    void setLimit(int characters); // where it depends on the data
     QWidget *control() const { return m_control; }
     QString text() const; // as the control shows it; the code of a drop-down
     void enter(const QString &text); // as if the user had typed it

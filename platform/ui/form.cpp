@@ -278,12 +278,6 @@ void Form::setLocked(const QString &control, bool locked)
     applyReadOnly(one);
 }
 
-void Form::setLimit(const QString &control, int characters)
-{
-    if (Binding *binding = cell(control).binding)
-        binding->setLimit(characters);
-}
-
 void Form::setShown(const QString &control, bool shown)
 {
     if (QWidget *group = m_groups.value(control)) {

@@ -34,7 +34,6 @@ public:
     // nothing moves under the user's fingers.
     void setNeeded(const QString &control, bool needed);
     void setCodes(const QString &control, const CodeList &codes); // of a drop-down, where they depend on the data
-    void setLimit(const QString &control, int characters); // of what can be typed, where it depends on the data
     void setMandatory(const QString &control, bool mandatory); // the sign, and the accessible description
     void focusFirst(); // where typing starts
     void markFinding(const QString &control); // points at one caption in red; an empty name clears it

@@ -133,6 +133,9 @@ QString BillEditor::nodeText(const NodePath &node, const QString &caption) const
 {
     if (node.section() == ReferenceDetails && !m_hasReferences)
         return {};
+    if (node == NodePath {Master})
+        return texts(byVehicle(
+            header().text("TXPRT_MODE"), "TREE_CAP_MASTER", "TREE_CAP_RECEIPTS", "TREE_CAP_WAYBILLS", "TREE_CAP_MASTER"));
     if (node.depth() == 0)
         return node.section() < int(std::size(sectionNames)) ? texts(sectionNames[node.section()]) : caption;
     if (node.section() == ReferenceDetails && node.depth() == 2)

@@ -29,8 +29,6 @@ constexpr FieldRule billRules[] = {
 
 void arrangeBill(RecordPage &page)
 {
-    // An air waybill has 12 characters; a longer number that is there already can still be mended.
-    page.form().setLimit("wdbedtMRefer", air(page.facts()) && page.form().text("wdbedtMRefer").size() <= 12 ? 12 : 30);
     page.form().setCaption("wdbedtMRefer", page.editor().title("CAP_MASTER_REF"));
     page.form().setText("lblConsolidationInd", textOf(billCodes("CONSOLIDATION"), page.rows().text("CONSOLIDATION")));
 }

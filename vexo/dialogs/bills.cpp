@@ -59,10 +59,8 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
     m_bill.open(context.table("MASTER"), Where().raw("1 = 0"));
     m_bill.append();
     m_reference = static_cast<QLineEdit *>(form->control("edtMasterRef"));
-    if (air) { // the number of an air waybill is short, and sent as plain characters
-        m_reference->setMaxLength(12);
+    if (air) // the number of an air waybill is sent as plain characters
         m_reference->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\x01-\\x7F]*"), m_reference));
-    }
     m_reference->setFocus();
 }
 

@@ -2,8 +2,6 @@
 #include "vexo/editors/deltaheader.h"
 #include "vexo/window/msgopen.h"
 
-#include <QLineEdit>
-
 namespace {
 
 const Texts texts("vexo_delBL.lng");
@@ -11,7 +9,7 @@ const Texts texts("vexo_delBL.lng");
 // clang-format off
 constexpr FieldSpec billFields[] = {
     {.control = "grpbxDeletionBL", .kind = FieldKind::Group},
-    {.control = "edtMasterRef", .span = 12, .label = "lblMasterRef"},
+    {.control = "edtMasterRef", .span = 12, .maxLength = 30, .label = "lblMasterRef"},
     {.control = "lstbxDeletionBL", .kind = FieldKind::Grid, .span = 12, .rows = 9},
 };
 constexpr auto fields = join(deltaHeaderFields, billFields);
@@ -24,9 +22,6 @@ constexpr DetailSpec bills[] = {
 void arrange(RecordPage &page)
 {
     pages::nameVoyage(page);
-    // An air waybill has 12 characters; a longer number that is there already can still be mended.
-    auto *reference = static_cast<QLineEdit *>(page.form().control("edtMasterRef"));
-    reference->setMaxLength(pages::air(page.facts()) && reference->text().size() <= 12 ? 12 : 30);
     page.form().setCaption("edtMasterRef", texts("CAP_MASTER_REF", documentName(page.facts().header.text("TXPRT_MODE"))));
 }
 

@@ -85,6 +85,14 @@ QList<ManifestEditor::FurtherSection> TfrmCargoManifest::furtherSections()
     return sections;
 }
 
+// What is no longer declared leaves the outline.
+void TfrmCargoManifest::showHeader()
+{
+    BillEditor::showHeader();
+    if (storeSections(header()) != m_stores)
+        QMetaObject::invokeMethod(this, &TfrmCargoManifest::refresh, Qt::QueuedConnection);
+}
+
 QString TfrmCargoManifest::nodeText(const NodePath &node, const QString &caption) const
 {
     if ((node.section() == StoresHeld && !m_stores.held) || (node.section() == StoresLoad && !m_stores.loaded))

@@ -28,6 +28,7 @@ private:
     std::function<void()> unusedRows() override;
     Fields statusColumns(const Row &stored, bool validating) const override;
     QList<FurtherSection> furtherSections() override;
+    void showHeader() override;
     void validated() override;
     void viewQuery(const MessageKey &query);
     void Export();

@@ -186,8 +186,12 @@ void RecordPage::appendEntry(const DetailSpec &detail)
 
 void RecordPage::removeAllDetails(const DetailSpec &detail)
 {
-    for (DataSet &details = rowsOf(detail); !details.isEmpty();)
+    DataSet &details = rowsOf(detail);
+    if (details.isEmpty())
+        return;
+    while (!details.isEmpty())
         details.remove();
+    m_rows.touch();
 }
 
 void RecordPage::removeDetail(const DetailSpec &detail)
@@ -200,7 +204,7 @@ void RecordPage::removeDetail(const DetailSpec &detail)
         QList<int> selected = m_form->grid(detail.grid)->selectedRows();
         for (; !selected.isEmpty(); details.remove())
             details.setRecNo(selected.takeLast());
-        return;
+        return m_rows.touch();
     }
     if (!isEmptyRow(details, detail, details.recNo())
         && MessageDlgC(texts("MSG_DEL_ITEM", texts(detail.what)), mtConfirmation, mbYesNo) != mrYes)
@@ -373,7 +377,7 @@ void RecordPage::focusFirst()
 void RecordPage::chooseDetail(const QString &number)
 {
     for (const DetailSpec &detail : m_spec.details)
-        if (DataSet &details = rowsOf(detail); !detail.fields.empty() && details.isActive())
+        if (DataSet &details = rowsOf(detail); details.isActive())
             details.locate({details.table()->key.last()}, {number});
 }
 

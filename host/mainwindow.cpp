@@ -119,10 +119,7 @@ MainWindow::MainWindow()
     auto *progress = named("prgImport", new QProgressBar);
     progress->setMaximumWidth(160);
     statusBar()->addPermanentWidget(progress);
-    connect(new ImportQueue(progress), &ImportQueue::imported, this, [this] {
-        if (!QApplication::activeModalWidget())
-            showNode(m_tree->currentItem());
-    });
+    connect(new ImportQueue(progress), &ImportQueue::imported, this, &MainWindow::follow);
 
     auto *refresh = new QTimer(this);
     connect(refresh, &QTimer::timeout, this, &MainWindow::follow);

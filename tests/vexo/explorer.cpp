@@ -452,6 +452,49 @@ TEST_F(ExplorerTest, ColumnsAreKeptForTheUser)
     EXPECT_EQ(grid->horizontalHeader()->sortIndicatorOrder(), Qt::AscendingOrder);
 }
 
+TEST_F(ExplorerTest, MessagesStandInSeveralLinesWhereTheUserWantsIt)
+{
+    const QDate today = QDate::currentDate();
+    insertData("USR", {{"UID", "U1"}});
+    insertData("M_GQUERY",
+        {{"RID", "R"}, {"ICR", "I1"}, {"UMR", "A1"}, {"VERSION", 2}, {"QUERY_REF_NO", "Q1"}, {"DUE_DATE", today},
+            {"OFFICER_NAME", "Yip"}, {"TXPRT_MODE", "1"}, {"MFT_REF_NO", "V1"}, {"VESSEL_ID", "9"}});
+    const auto choose = [](TfrmOpenVexoMsg &explorer) {
+        auto *columns = explorer.findChild<QMenu *>("mntmColumns");
+        emit columns->aboutToShow();
+        columns->findChild<QAction *>("miInLines")->trigger();
+    };
+    const auto titleOf = [](TfrmOpenVexoMsg &explorer) {
+        return explorer.findChild<MessageGrid *>()->model()->headerData(0, Qt::Horizontal).toString();
+    };
+    QString columns;
+    {
+        TfrmOpenVexoMsg explorer;
+        explorer.showMessages("EMQU01");
+        auto *grid = explorer.findChild<MessageGrid *>();
+        grid->setColumnWidth(grid->list().columnOf("UMR"), 333);
+        grid->saveLayouts();
+        columns = TSectionList(selectRow("USR", {}).text("USR_CUST")).ReadSection("EMQU01").join('\n');
+        choose(explorer);
+        grid->sortByColumn(0, Qt::AscendingOrder);
+        const Cell party = grid->list().cell(grid->list().index(0, 0)), query = grid->list().cell(grid->list().index(0, 1));
+        EXPECT_EQ(party.text, "R\nICR: I1");
+        EXPECT_EQ(query.text.count('\n'), 3) << qPrintable(query.text);
+        for (const char *part : {"Q1", "A1 (Ver. 2)", "V1", "9"})
+            EXPECT_TRUE(query.text.contains(part)) << part;
+        EXPECT_EQ(query.overdue, today.toString("yyyy/MM/dd"));
+        EXPECT_EQ(query.marks, QStringList("overdue"));
+    }
+    EXPECT_EQ(TSectionList(selectRow("USR", {}).text("USR_CUST")).ReadSection("EMQU01").join('\n'), columns);
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMMD01");
+    EXPECT_NE(titleOf(explorer), "Recipient");
+    explorer.showMessages("EMQU01");
+    EXPECT_EQ(titleOf(explorer), "Recipient");
+    choose(explorer);
+    EXPECT_NE(titleOf(explorer), "Recipient");
+}
+
 TEST_F(ExplorerTest, ListsLeaveOutWhatIsElsewhere)
 {
     insertRows("DELTA_CM", {"MSG_ID", "SID", "UMR", "DELETED"},
@@ -609,12 +652,12 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
     MessageList list;
     for (const auto &one : cases) {
         if (list.messageType() != one.type)
-            list.open(one.type, {}, Qt::AscendingOrder);
+            list.open(listType(one.type), {}, Qt::AscendingOrder);
         const Cell cell = list.cell(list.index(one.row, list.columnOf(one.column)));
         EXPECT_EQ(cell.text, one.text) << one.type << " " << one.column;
         EXPECT_EQ(cell.icon, one.icon) << one.type << " " << one.column;
     }
-    list.open("EMCM01", {}, Qt::AscendingOrder);
+    list.open(listType("EMCM01"), {}, Qt::AscendingOrder);
     EXPECT_EQ(list.cell(list.index(0, list.columnOf("UMR"))).marks, QStringList({"queried", "detained"}));
 }
 

@@ -3,6 +3,8 @@
 
 namespace {
 
+constexpr char inLinesSection[] = "LIST_IN_LINES";
+
 // "UMR=Manifest reference,20,True,DESC". The last three pieces are read from the end: a caption may hold a comma.
 ColumnLine parsed(const QString &line, const ListType &type)
 {
@@ -27,8 +29,8 @@ QStringList builtIn(const ListType &type)
 {
     QStringList lines;
     for (const ListColumn &column : type.columns) {
-        const int title = int(columnCaption(type.code, column.field).size());
-        lines << written({column.field, columnName(type.code, column.field), qMax(column.width, title), column.visible,
+        const int title = int(columnCaption(type.code, column).size());
+        lines << written({column.field, columnName(type.code, column), qMax(column.width, title), column.visible,
             column.field == QLatin1String(type.sort) ? "DESC" : ""});
     }
     return lines;
@@ -54,8 +56,11 @@ void ListLayouts::save() const
     Transaction transaction;
     TSectionList settings(selectRow("USR", user).text("USR_CUST")); // another window may have changed the rest
     settings.WriteString("LANG", "UserLanguage", gsUserLang);
+    QStringList sections;
     for (const ListType &type : listTypes())
-        settings.WriteSection(type.code, m_changed.contains(type.code) ? m_changed[type.code] : settings.ReadSection(type.code));
+        sections << type.code;
+    for (const QString &section : sections << inLinesSection)
+        settings.WriteSection(section, m_changed.value(section, settings.ReadSection(section)));
     updateData("USR", {{"USR_CUST", settings.text()}}, user);
     transaction.commit();
 }
@@ -63,7 +68,7 @@ void ListLayouts::save() const
 ColumnLines ListLayouts::lines(const QString &messageType) const
 {
     const ListType &type = listType(messageType);
-    QStringList texts = m_changed.value(messageType, m_settings.ReadSection(messageType));
+    QStringList texts = section(messageType);
     if (texts.isEmpty() || isOutdated(messageType, texts))
         texts = builtIn(type);
     ColumnLines lines;
@@ -79,4 +84,18 @@ void ListLayouts::setLines(const QString &messageType, const ColumnLines &lines)
     for (const ColumnLine &line : lines)
         texts << written(line);
     m_changed[messageType] = texts;
+}
+
+bool ListLayouts::isInLines(const QString &messageType) const
+{
+    return section(inLinesSection).contains(messageType + "=True");
+}
+
+void ListLayouts::setInLines(const QString &messageType, bool inLines)
+{
+    QStringList types = section(inLinesSection);
+    types.removeAll(messageType + "=True");
+    if (inLines)
+        types << messageType + "=True";
+    m_changed[inLinesSection] = types;
 }

@@ -24,8 +24,13 @@ public:
 
     ColumnLines lines(const QString &messageType) const; // the built-in ones until the user changes something
     void setLines(const QString &messageType, const ColumnLines &lines);
+    // Messages in several lines each, in three columns that never change.
+    bool isInLines(const QString &messageType) const;
+    void setInLines(const QString &messageType, bool inLines);
 
 private:
+    QStringList section(const QString &name) const { return m_changed.value(name, m_settings.ReadSection(name)); }
+
     TSectionList m_settings;
-    QHash<QString, QStringList> m_changed;
+    QHash<QString, QStringList> m_changed; // sections
 };

@@ -1,75 +1,15 @@
 #include "vexo/entry/messagegrid.h"
 #include "platform/ui/emptytext.h"
 #include "platform/ui/grid.h"
-#include "platform/ui/icons.h"
 #include "platform/ui/selection.h"
+#include "vexo/message/subjectcells.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
-#include <QPainter>
 #include <QScopedValueRollback>
 #include <QScrollBar>
-#include <QStyledItemDelegate>
-#include <QToolTip>
 
-namespace {
-
-constexpr int signSize = 16, gap = 4;
-
-class CellPainter : public QStyledItemDelegate
-{
-public:
-    CellPainter(const MessageList *list, QObject *parent) : QStyledItemDelegate(parent), m_list(list) { }
-
-    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
-    {
-        const Cell cell = m_list->cell(index);
-        QStyledItemDelegate::paint(painter, option, index);
-        QRect place(0, 0, signSize, signSize);
-        place.moveCenter(option.rect.center());
-        place.moveRight(option.rect.right() - gap);
-        for (auto mark = cell.marks.crbegin(); mark != cell.marks.crend(); ++mark) {
-            icon(*mark).paint(
-                painter, place, Qt::AlignCenter, option.state & QStyle::State_Selected ? QIcon::Selected : QIcon::Normal);
-            place.translate(-signSize - gap / 2, 0);
-        }
-    }
-
-    // Says what icons mean, and texts that don't fit.
-    bool helpEvent(
-        QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option, const QModelIndex &index) override
-    {
-        const Cell cell = m_list->cell(index);
-        QString tip = cell.tip;
-        if (tip.isEmpty() && sizeHint(option, index).width() > option.rect.width())
-            tip = cell.text;
-        QToolTip::showText(event->globalPos(), tip, view);
-        return true;
-    }
-
-protected:
-    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
-    {
-        QStyledItemDelegate::initStyleOption(option, index);
-        const Cell cell = m_list->cell(index);
-        if (!cell.icon.isEmpty()) {
-            option->icon = icon(cell.icon);
-            option->decorationSize = {signSize, signSize};
-            option->features |= QStyleOptionViewItem::HasDecoration;
-        }
-        if (!cell.marks.isEmpty()) {
-            const int room = option->rect.width() - int(cell.marks.size()) * (signSize + gap) - 2 * gap;
-            option->text = option->fontMetrics.elidedText(option->text, Qt::ElideRight, room);
-        }
-        if (cell.overdue)
-            option->palette.setColor(QPalette::Text, warningColour());
-    }
-
-private:
-    const MessageList *m_list;
-};
-
-}
+static constexpr int signSize = CellPainter::signSize, gap = CellPainter::gap;
 
 MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new MessageList(this))
 {
@@ -83,7 +23,6 @@ MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new Messa
     setHorizontalScrollMode(ScrollPerPixel);
 
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    verticalHeader()->setDefaultSectionSize(qMax(signSize, fontMetrics().height()) + 8);
     QHeaderView *header = horizontalHeader();
     header->setSectionsMovable(true);
     header->setTextElideMode(Qt::ElideRight);
@@ -97,6 +36,10 @@ MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new Messa
     connect(header, &QHeaderView::sectionResized, this, &MessageGrid::keepLayout);
     connect(header, &QHeaderView::sortIndicatorChanged, this, [this] {
         keepLayout();
+        {
+            const QScopedValueRollback loading(m_loading, true);
+            applyLayout(); // the arrow takes room from the title
+        }
         if (!m_list->isWhole()) // others come first now
             emit reloadAsked();
     });
@@ -105,7 +48,8 @@ MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new Messa
 
 void MessageGrid::open(const QString &messageType, const MessageSearch &search, int limit)
 {
-    const bool same = messageType == m_list->messageType();
+    const bool same = messageType == m_list->messageType(), inLines = isInLines(messageType);
+    const ListType &list = inLines ? subjectType(messageType) : listType(messageType);
     QSet<QString> selected;
     const QList<int> chosen = selectedRows();
     const int row = currentIndex().row(), fromTop = row - verticalScrollBar()->value();
@@ -115,17 +59,22 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
         for (const int one : chosen)
             selected << m_list->rowId(one);
 
-    QString sort = listType(messageType).sort;
+    QString sort = list.sort;
     Qt::SortOrder order = Qt::DescendingOrder;
     for (const ColumnLine &line : m_layouts.lines(messageType))
         if (!line.sort.isEmpty()) {
             sort = line.field;
             order = line.sort == "ASC" ? Qt::AscendingOrder : Qt::DescendingOrder;
         }
+    const QHeaderView *header = horizontalHeader();
+    if (const int sorted = header->sortIndicatorSection(); inLines && &list == m_list->list() && sorted >= 0) {
+        sort = list.columns.at(sorted).field; // isn't kept beyond the window
+        order = header->sortIndicatorOrder();
+    }
 
     QScopedValueRollback loading(m_loading, true);
     const int fromLeft = same ? horizontalScrollBar()->value() : 0;
-    if (!m_list->open(messageType, sort, order, search, limit))
+    if (!m_list->open(list, sort, order, search, limit))
         return;
     QStringList named = search.fields.columns;
     if (search.state)
@@ -216,7 +165,7 @@ int MessageGrid::firstColumn() const
 // Widths are kept in characters; icons come on top.
 int MessageGrid::margin(int column) const
 {
-    return 2 * gap + listType(m_list->messageType()).columns.at(column).icons * (signSize + gap);
+    return 2 * gap + m_list->list()->columns.at(column).icons * (signSize + gap);
 }
 
 int MessageGrid::characterWidth() const
@@ -232,7 +181,11 @@ bool MessageGrid::isWanted(const QString &field) const
 
 void MessageGrid::applyLayout()
 {
+    if (isInLines(m_list->messageType()))
+        return setUpSubjects(*this);
+    verticalHeader()->setDefaultSectionSize(CellPainter::rowHeight(fontMetrics()));
     QHeaderView *header = horizontalHeader();
+    header->setSectionResizeMode(QHeaderView::Interactive);
     for (int column = 0; column < header->count(); ++column)
         header->hideSection(column);
     int place = 0, searched = 0;
@@ -250,15 +203,18 @@ void MessageGrid::applyLayout()
 
 int MessageGrid::usualWidth(int column) const
 {
-    const ListColumn &usual = listType(m_list->messageType()).columns.at(column);
-    return qMax(usual.width, int(columnCaption(m_list->messageType(), usual.field).size()));
+    const ListColumn &usual = m_list->list()->columns.at(column);
+    return qMax(usual.width, int(columnCaption(m_list->messageType(), usual).size()));
 }
 
 // A column that nobody has made wider or narrower is only as wide as its title and texts need: more of them are in sight.
 int MessageGrid::widthOf(int column, int characters)
 {
     const int width = characters * characterWidth() + margin(column);
-    const int needed = qMax(sizeHintForColumn(column) + margin(column), horizontalHeader()->sectionSizeHint(column));
+    const QHeaderView *header = horizontalHeader();
+    const int arrow = column == header->sortIndicatorSection() ? 0 : style()->pixelMetric(QStyle::PM_HeaderMarkSize);
+    const int needed =
+        std::max({sizeHintForColumn(column), header->sectionSizeHint(column) - arrow, header->minimumSectionSize()});
     m_fitted.remove(column);
     if (characters != usualWidth(column) || needed >= width)
         return width;
@@ -269,10 +225,10 @@ int MessageGrid::widthOf(int column, int characters)
 // Columns as they stand now come first; the others follow in the order they had. What only a search shows stays as it was.
 void MessageGrid::keepLayout()
 {
-    if (m_loading || m_list->messageType().isEmpty())
+    const QString type = m_list->messageType();
+    if (m_loading || type.isEmpty() || isInLines(type))
         return;
     const QHeaderView *header = horizontalHeader();
-    const QString type = m_list->messageType();
     const auto sortOf = [header](int column) {
         return column != header->sortIndicatorSection()          ? ""
             : header->sortIndicatorOrder() == Qt::AscendingOrder ? "ASC"
@@ -281,7 +237,7 @@ void MessageGrid::keepLayout()
     ColumnLines shown, others;
     for (int place = 0; place < header->count(); ++place) {
         const int column = header->logicalIndex(place);
-        const QString field = listType(type).columns.at(column).field;
+        const QString field = m_list->list()->columns.at(column).field;
         if (header->isSectionHidden(column) || m_searched.contains(field))
             continue;
         const int size = header->sectionSize(column);

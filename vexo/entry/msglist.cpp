@@ -18,21 +18,19 @@ void sortBy(std::vector<int> &order, bool descending, Take take)
 
 }
 
-bool MessageList::open(
-    const QString &messageType, const QString &sort, Qt::SortOrder order, const MessageSearch &search, int limit)
+bool MessageList::open(const ListType &list, const QString &sort, Qt::SortOrder order, const MessageSearch &search, int limit)
 {
-    const ListType &list = listType(messageType);
     const QString chosen = sort + (order == Qt::DescendingOrder ? " DESC" : "");
     const QString queried = sort.isEmpty() || chosen == list.order ? QString(list.order) : chosen + ", " + list.order;
-    const MessageType &type = ::messageType(messageType);
+    const MessageType &type = ::messageType(list.code);
     Rows rows = findMessages(type, search, queried, limit);
     if (type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, rows))
         rows = findMessages(type, search, queried, limit);
     m_whole = !limit || rows.size() < limit;
-    if (messageType == m_type && search == m_search && queried == m_queried && rows == m_rows)
+    if (&list == m_list && search == m_search && queried == m_queried && rows == m_rows)
         return false;
     beginResetModel();
-    m_type = messageType;
+    m_type = list.code;
     m_search = search;
     m_list = &list;
     m_rows = std::move(rows);
@@ -41,7 +39,7 @@ bool MessageList::open(
     for (const ListColumn &column : list.columns)
         m_fields << m_rows.indexOf(column.field);
     m_keyFields.clear();
-    for (const QString &column : QString(::messageType(messageType).key).split(','))
+    for (const QString &column : QString(type.key).split(','))
         m_keyFields << m_rows.indexOf(column);
     m_rowFields = m_keyFields;
     for (const char *column : {"MASTER_ID", "CON_ID", "CARGO_ID", "PERMIT_NO", "DOC_REF", "CNTNR_NO"})
@@ -83,25 +81,15 @@ Cell MessageList::cell(const QModelIndex &index) const
     return field < 0 ? Cell() : m_list->columns.at(index.column()).show(message(index.row()), field);
 }
 
-QVariant MessageList::data(const QModelIndex &index, int role) const
-{
-    if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::AccessibleTextRole))
-        return {};
-    const Cell shown = cell(index);
-    if (role == Qt::DisplayRole)
-        return shown.text;
-    return shown.tip.isEmpty() ? shown.text : (shown.text + " " + shown.tip).trimmed();
-}
-
 QVariant MessageList::headerData(int section, Qt::Orientation orientation, int role) const
 {
     if (orientation != Qt::Horizontal || section >= m_fields.size())
         return {};
-    const char *field = m_list->columns.at(section).field;
+    const ListColumn &column = m_list->columns.at(section);
     if (role == Qt::DisplayRole)
-        return columnCaption(m_type, field);
+        return columnCaption(m_type, column);
     if (role == Qt::ToolTipRole || role == Qt::AccessibleTextRole)
-        return columnName(m_type, field);
+        return columnName(m_type, column);
     if (role == Qt::InitialSortOrderRole)
         return int(Qt::DescendingOrder); // the latest first
     return role == Qt::TextAlignmentRole ? QVariant(int(Qt::AlignLeft | Qt::AlignVCenter)) : QVariant();

@@ -86,18 +86,15 @@ const MessageCommand messageCommands[] {
     {"mntmRcdDelete", "delete", [](auto &list) { list.deleteSelected(); }, Command::Delete, "", nullptr, QKeySequence::Delete},
     {"mntmRcdSign", "sign", [](auto &list) { list.signSelected(); }, Command::Sign},
     {"mntmRcdFind", "find", [](auto &list) { list.find(); }, Command::Find},
-    {"mntmRcdExport", "export", [](auto &list) { list.exportSelected(); }, {}, "CM",
-        unlessReady<Act::Export>},
+    {"mntmRcdExport", "export", [](auto &list) { list.exportSelected(); }, {}, "CM", unlessReady<Act::Export>},
     {"mntmRcdLoadFromXML", "imported", [](auto &list) { list.loadSelected(); }, {}, "CM",
         [](const MessageType &type, const QList<Row> &selected) {
             return selected.size() == 1 ? reasonAgainst(Act::Load, type, selected) : texts("HINT_ONE");
         }},
-    {"mntmRcdDupCM", "duplicate", [](auto &list) { list.duplicateSelected(); }, {}, "CM",
-        unlessReady<Act::Duplicate>},
+    {"mntmRcdDupCM", "duplicate", [](auto &list) { list.duplicateSelected(); }, {}, "CM", unlessReady<Act::Duplicate>},
     {"mntmRcdReplied", "replied", [](auto &list) { list.markReplied(true); }, {}, "QU MD OA", unlessReplied<false>},
     {"mntmRcdNotReplied", "undo", [](auto &list) { list.markReplied(false); }, {}, "QU MD OA", unlessReplied<true>},
-    {"mntmRcdAdvProp", "settings", [](auto &list) { list.repairSelected(); }, {}, "CM MT DL CI QR DR",
-        unlessOne},
+    {"mntmRcdAdvProp", "settings", [](auto &list) { list.repairSelected(); }, {}, "CM MT DL CI QR DR", unlessOne},
     {"mntmRcdSelectAll", "", [](auto &list) { list.SelectAllRecord(); }, {}, "", nullptr, QKeySequence::SelectAll},
 };
 
@@ -167,7 +164,7 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
     connect(wdbgrdOpenFrm, &QWidget::customContextMenuRequested, this,
         [this](const QPoint &at) { guarded([&] { popUp(wdbgrdOpenFrm->viewport()->mapToGlobal(at)); }); });
     connect(wdbgrdOpenFrm->horizontalHeader(), &QWidget::customContextMenuRequested, this, [this](const QPoint &at) {
-        if (!messageType().isEmpty() && *listType(messageType()).menu)
+        if (!messageType().isEmpty())
             m_columns->popup(wdbgrdOpenFrm->horizontalHeader()->mapToGlobal(at));
     });
 
@@ -219,6 +216,14 @@ void TfrmOpenVexoMsg::buildMenu()
 void TfrmOpenVexoMsg::buildColumnMenu()
 {
     m_columns->clear();
+    QAction *inLines = m_columns->addAction(texts("CAP_IN_LINES"));
+    inLines->setObjectName("miInLines");
+    inLines->setCheckable(true);
+    inLines->setChecked(wdbgrdOpenFrm->isInLines(messageType()));
+    connect(inLines, &QAction::triggered, this, [this](bool wanted) { guarded([&] { showInLines(wanted); }); });
+    if (inLines->isChecked())
+        return;
+    m_columns->addSeparator();
     for (const QString &field : QString(listType(messageType()).menu).split(' ', Qt::SkipEmptyParts)) {
         if (field == "|") {
             m_columns->addSeparator();
@@ -251,7 +256,7 @@ void TfrmOpenVexoMsg::buildSortMenu()
             continue;
         const bool sorted = column == header->sortIndicatorSection();
         const bool up = sorted && header->sortIndicatorOrder() == Qt::DescendingOrder;
-        QAction *action = m_sort->addAction(columnName(messageType(), listType(messageType()).columns.at(column).field));
+        QAction *action = m_sort->addAction(columnName(messageType(), wdbgrdOpenFrm->list().list()->columns.at(column)));
         action->setCheckable(true);
         action->setChecked(sorted);
         connect(action, &QAction::triggered, this,
@@ -275,7 +280,6 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
         action->setEnabled(reason.isEmpty());
         action->setToolTip(reason);
     }
-    m_columns->menuAction()->setVisible(*listType(messageType()).menu);
     pmunRcd->popup(at);
 }
 
@@ -337,13 +341,20 @@ void TfrmOpenVexoMsg::openSearch(const QString &messageType)
     connect(dckfrmSearch, &TdckfrmSearch::closeAsked, this, command(&TfrmOpenVexoMsg::closeSearch));
 }
 
-// All that there is, not only what was read so far.
+void TfrmOpenVexoMsg::showInLines(bool inLines)
+{
+    wdbgrdOpenFrm->setInLines(messageType(), inLines);
+    refresh();
+}
+
+// All that there is, not only what was read so far, and in columns: a cell of several lines would break the file.
 void TfrmOpenVexoMsg::saveList()
 {
-    if (!wdbgrdOpenFrm->list().isWhole()) {
+    const bool inLines = wdbgrdOpenFrm->isInLines(messageType());
+    if (!wdbgrdOpenFrm->list().isWhole())
         m_limit = 0;
-        refresh();
-    }
+    showInLines(false);
+    const auto back = qScopeGuard([&] { guarded([&] { showInLines(inLines); }); });
     exportList(*wdbgrdOpenFrm, window());
 }
 

@@ -45,6 +45,7 @@ public:
 private:
     std::function<void()> command(void (TfrmOpenVexoMsg::*run)());
     void openSearch(const QString &messageType);
+    void showInLines(bool inLines);
     void saveList();
     void closeSearch();
     QString emptyText() const;

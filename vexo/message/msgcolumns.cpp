@@ -73,13 +73,6 @@ Cell response(const Row &row, int field)
         coded(row.text(field).left(1), {{"M", "CAP_RESPONSE_IND_M"}, {"O", "CAP_RESPONSE_IND_O"}, {"Q", "CAP_RESPONSE_IND_Q2"}})};
 }
 
-Cell status(const Row &row, int field)
-{
-    const int value = row.value(field).toInt();
-    const int icon = aVexo_common->GetStatusIcoIndex(value);
-    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {}, icon == siSent ? texts("CAP_HINT") : QString()};
-}
-
 // What the customs service has done with a manifest stands beside its reference.
 Cell manifest(const Row &row, int field)
 {
@@ -128,8 +121,8 @@ Cell replied(const Row &row, int)
 Cell replyDue(const Row &row, int field)
 {
     Cell cell = date(row, field);
-    cell.overdue = !isReplied(row) && row.value(field).toDateTime().date() <= QDate::currentDate();
-    if (cell.overdue && !cell.text.isEmpty()) {
+    if (!cell.text.isEmpty() && !isReplied(row) && row.value(field).toDateTime().date() <= QDate::currentDate()) {
+        cell.overdue = cell.text;
         cell.icon = "overdue";
         cell.tip = texts("HINT_OVERDUE");
     }
@@ -141,7 +134,7 @@ constexpr bool hidden = false, shown = true;
 // Empty-container messages and deletions of a bill are listed alike.
 const QList<ListColumn> deltaColumns {{"LOCK_USR", 3, openAt}, {"STATEMENT", 9, statement}, {"UMR", 19, versioned},
     {"IO_BOUND", 3, text}, {"MFT_REF_NO", 25, text}, {"SHIP_DATE", 23, date}, {"MODIFIEDUID", 20, text}, {"MODIFIEDDT", 20, date},
-    {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text}, {"STATUS", 12, status, shown, 1},
+    {"CALL_SIGN", 20, text}, {"VESSEL_ID", 15, text}, {"VESSEL_NAME", 30, text}, {"STATUS", 12, statusCell, shown, 1},
     {"SID", 21, text, hidden}};
 constexpr char deltaMenu[] = "SID IO_BOUND MODIFIEDUID MODIFIEDDT LOCK_USR MFT_REF_NO SHIP_DATE STATEMENT UMR | CALL_SIGN "
                              "VESSEL_ID VESSEL_NAME | STATUS";
@@ -154,7 +147,7 @@ const QList<ListType> &listTypes()
     static const QList<ListType> types {
         {"EMCI01", "CR_ID", "SID",
             {{"LOCK_USR", 3, openAt}, {"SID", 21, text}, {"CR_NAME", 25, text}, {"OCEAN_MODE", 17, modes}, {"CR_ID", 13, text},
-                {"CR_EMAIL", 25, text}, {"STATUS", 12, status, shown, 1}},
+                {"CR_EMAIL", 25, text}, {"STATUS", 12, statusCell, shown, 1}},
             ""},
         {"EMMD01", "DEMAND_NO", "RID",
             {{"STATUS", 3, replied}, {"RID", 21, text}, {"IO_BOUND", 3, text}, {"DEMAND_NO", 15, text}, {"DEMAND_DATE", 23, date},
@@ -172,10 +165,10 @@ const QList<ListType> &listTypes()
         {"EMCM01", "UMR DESC", "UMR",
             {{"LOCK_USR", 3, openAt}, {"IMPORT", 3, origin}, {"MSG_FUNC", 10, function}, {"STATEMENT", 9, statement},
                 {"UMR", 20, manifest}, {"IO_BOUND", 3, text}, {"MFT_REF_NO", 25, text}, {"SHIP_DATE", 23, date},
-                {"STATUS", 12, status, shown, 3}, {"MODIFIEDUID", 19, text}, {"MODIFIEDDT", 22, date}, {"CALL_SIGN", 20, text},
-                {"VESSEL_NAME", 30, text}, {"MASTER_REF", 17, text}, {"CON_ID", 22, text}, {"CARGO_ID", 16, text},
-                {"GOOD_DESC", 50, text}, {"DOC_REF", 26, text}, {"PERMIT_NO", 15, text}, {"CNTNR_NO", 10, text},
-                {"CR_NAME", 25, text, hidden}, {"SID", 21, text, hidden}, {"VESSEL_ID", 15, text, hidden},
+                {"STATUS", 12, statusCell, shown, 3}, {"MODIFIEDUID", 19, text}, {"MODIFIEDDT", 22, date},
+                {"CALL_SIGN", 20, text}, {"VESSEL_NAME", 30, text}, {"MASTER_REF", 17, text}, {"CON_ID", 22, text},
+                {"CARGO_ID", 16, text}, {"GOOD_DESC", 50, text}, {"DOC_REF", 26, text}, {"PERMIT_NO", 15, text},
+                {"CNTNR_NO", 10, text}, {"CR_NAME", 25, text, hidden}, {"SID", 21, text, hidden}, {"VESSEL_ID", 15, text, hidden},
                 {"HSE_REF1", 21, text, hidden}, {"HSE_REF2", 21, text, hidden}, {"HSE_REF3", 21, text, hidden},
                 {"HSE_REF4", 21, text, hidden}, {"HSE_REF5", 21, text, hidden}, {"TXSHIPMENT", 22, yesNo, hidden},
                 {"CNOR_NAME", 30, text, hidden}, {"CNEE_NAME", 30, text, hidden}},
@@ -191,7 +184,7 @@ const QList<ListType> &listTypes()
             "OFFICER_NAME OFFICER_PHONE ICR"},
         {"EMQR01", "REF_NO", "UMR",
             {{"LOCK_USR", 3, openAt}, {"RESPONSE_IND", 24, response}, {"REF_NO", 21, text}, {"UMR", 18, text}, {"SID", 21, text},
-                {"STATUS", 12, status, shown, 1}, {"SHIP_STATUS", 20, shipment}, {"CONTACT_PERSON", 16, text}},
+                {"STATUS", 12, statusCell, shown, 1}, {"SHIP_STATUS", 20, shipment}, {"CONTACT_PERSON", 16, text}},
             "LOCK_USR RESPONSE_IND REF_NO UMR SID STATUS SHIP_STATUS CONTACT_PERSON"},
         {"EMDN01", "DN_REFNO", "UMR",
             {{"MSG_DT", 22, moment}, {"RID", 21, text}, {"DN_REFNO", 22, text}, {"UMR", 17, text}, {"MFT_REF_NO", 25, text},
@@ -208,7 +201,7 @@ const QList<ListType> &listTypes()
             "OFFICER_TEL GODOWN ICR"},
         {"EMDR01", "REF_NO", "SID",
             {{"LOCK_USR", 3, openAt}, {"SID", 21, text}, {"REF_NO", 27, text}, {"RV_SERIAL", 16, text},
-                {"ACK_DATE", 24, acknowledged}, {"CR_CONTACT", 17, text}, {"STATUS", 12, status, shown, 1}},
+                {"ACK_DATE", 24, acknowledged}, {"CR_CONTACT", 17, text}, {"STATUS", 12, statusCell, shown, 1}},
             "LOCK_USR SID REF_NO RV_SERIAL ACK_DATE CR_CONTACT STATUS"},
         {"EMDL01", "SID, ID DESC", "UMR", deltaColumns, deltaMenu},
         {"EMMT01", "SID, ID DESC", "UMR", deltaColumns, deltaMenu},
@@ -224,15 +217,27 @@ const ListType &listType(const QString &messageType)
     throw Error(QStringLiteral("There is no list of %1.").arg(messageType));
 }
 
-QString columnCaption(const QString &messageType, const QString &field)
+QString columnCaption(const QString &messageType, const ListColumn &column)
 {
-    return texts(messageType.mid(2, 2) + "_" + field);
+    return texts(*column.caption ? QString(column.caption) : messageType.mid(2, 2) + "_" + column.field);
+}
+
+QString columnName(const QString &messageType, const ListColumn &column)
+{
+    return *column.caption ? texts(column.caption) : columnName(messageType, QString(column.field));
 }
 
 QString columnName(const QString &messageType, const QString &field)
 {
-    const QString name = texts(messageType.mid(2, 2) + "_mi" + field);
-    return name.isEmpty() ? columnCaption(messageType, field) : name;
+    const QString tag = messageType.mid(2, 2), name = texts(tag + "_mi" + field);
+    return name.isEmpty() ? texts(tag + "_" + field) : name;
+}
+
+Cell statusCell(const Row &row, int field)
+{
+    const int value = row.value(field).toInt();
+    const int icon = aVexo_common->GetStatusIcoIndex(value);
+    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {}, icon == siSent ? texts("CAP_HINT") : QString()};
 }
 
 QString dateText(const QVariant &date)

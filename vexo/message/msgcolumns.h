@@ -3,6 +3,8 @@
 
 #include "vexo_comm/vexo_common.h"
 
+#include <functional>
+
 // A list paints it, an export takes its text.
 struct Cell
 {
@@ -10,16 +12,17 @@ struct Cell
     QString icon; // of data/icons, before the text
     QStringList marks; // further icons, at the cell's end
     QString tip; // says in words what the icons show
-    bool overdue = false;
+    QString overdue; // the date in the text that has passed: its line takes the warning colour
 };
 
 struct ListColumn
 {
     const char *field;
     int width; // in characters
-    Cell (*show)(const Row &row, int field);
+    std::function<Cell(const Row &row, int field)> show;
     bool visible = true; // until the user decides
     int icons = 0; // for which there is room beside the text; long texts take it too
+    const char *caption = ""; // text key, where the type has no caption for the field
 };
 
 struct ListType
@@ -34,10 +37,12 @@ struct ListType
 const QList<ListType> &listTypes(); // in the order in which a user's settings keep them
 const ListType &listType(const QString &messageType);
 
-QString columnCaption(const QString &messageType, const QString &field); // short where the column is narrow
-QString columnName(const QString &messageType, const QString &field); // for menus and tips
+QString columnCaption(const QString &messageType, const ListColumn &column); // short where the column is narrow
+QString columnName(const QString &messageType, const ListColumn &column); // for menus and tips
+QString columnName(const QString &messageType, const QString &field);
 
 // Pieces that descriptions of a message share with its cells.
+Cell statusCell(const Row &row, int field); // of what goes out
 QString dateText(const QVariant &date); // "" when there is none
 QString clockText(const QVariant &time); // "(09:30)"; midnight when there is none
 QString shipmentText(const QString &code);

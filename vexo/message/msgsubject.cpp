@@ -22,10 +22,15 @@ QString shipLabel(const Row &row, const QString &qualifier = {})
     return *key ? texts(key) : QString();
 }
 
+QString journey(const Row &row)
+{
+    const char *key = byVehicle(row.text("TXPRT_MODE"), "CAP_VOYAGE_NO", "CAP_TRAIN_NO", "CAP_FLIGHT_NO", "CAP_VECHICLE_NO");
+    return texts(key) + row.text("MFT_REF_NO");
+}
+
 QStringList manifestLines(const Row &row)
 {
-    const char *journey = byVehicle(row.text("TXPRT_MODE"), "CAP_VOYAGE_NO", "CAP_TRAIN_NO", "CAP_FLIGHT_NO", "CAP_VECHICLE_NO");
-    QStringList lines {texts(journey) + row.text("MFT_REF_NO")};
+    QStringList lines {journey(row)};
     if (!row.text("IO_BOUND").isEmpty())
         lines << shipLabel(row) + dateText(row.value("SHIP_DATE"));
     if (isShip(row.text("TXPRT_MODE")))
@@ -43,11 +48,10 @@ QStringList queryLines(const Row &row)
     QString dates = texts("CAP_DUE_DT", dateText(row.value("DUE_DATE")));
     if (!row.text("IO_BOUND").isEmpty())
         dates += "  " + shipLabel(row) + GetDateTime(row.value("SHIP_DATE"));
-    QStringList lines {texts("CAP_QU_REF_NO", row.text("QUERY_REF_NO")),
-        QStringLiteral("UMR : %1 (Ver. %2)").arg(row.text("UMR"), row.text("VERSION")), dates};
-    if (isShip(row.text("TXPRT_MODE")))
-        lines << vessel(row);
-    return lines;
+    const QString received = texts("CAP_RECEIVED", GetDateTime(row.value("RECEIVEDDT")));
+    return {texts("CAP_QU_REF_NO", row.text("QUERY_REF_NO")),
+        QStringLiteral("UMR : %1 (Ver. %2)  ").arg(row.text("UMR"), row.text("VERSION")) + received, dates,
+        journey(row) + (isShip(row.text("TXPRT_MODE")) ? "  " + vessel(row) : QString())};
 }
 
 QStringList demandLines(const Row &row)

@@ -2,16 +2,13 @@
 #include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "commkit/guard.h"
-#include "platform/ui/icons.h"
+#include "vexo/message/foundmessages.h"
 #include "vexo/message/msgsearch.h"
-#include "vexo/message/msgsubject.h"
 #include "vexo/replies/replies.h"
 #include "vexo_comm/codes.h"
 
 #include <QDialogButtonBox>
-#include <QHeaderView>
 #include <QLabel>
-#include <QTableView>
 #include <QVBoxLayout>
 
 namespace {
@@ -39,45 +36,8 @@ const QString shownColumns = "SID, UMR, STATUS, MSG_FUNC, STATEMENT, TXPRT_MODE,
 
 }
 
-class TfrmReplyExisting::Candidates : public QAbstractTableModel
-{
-public:
-    Candidates(const QString &type, QObject *parent) : QAbstractTableModel(parent), m_type(type) { }
-    void setRows(const Rows &rows)
-    {
-        beginResetModel();
-        m_rows = rows;
-        endResetModel();
-    }
-    MessageKey message(int row) const { return MessageKey::of(m_type, m_rows.at(row)); }
-
-    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : m_rows.size(); }
-    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : 3; }
-    QVariant headerData(int section, Qt::Orientation, int role) const override
-    {
-        static constexpr const char *titles[] {"CAP_SENDER", "CAP_SUBJECT", "CAP_STATUS"};
-        return role == Qt::DisplayRole ? texts(titles[section]) : QVariant();
-    }
-    QVariant data(const QModelIndex &index, int role) const override
-    {
-        const Row row = m_rows.at(index.row());
-        if (role == Qt::DecorationRole && index.column() == 2)
-            return icon(statusIcons[aVexo_common->GetStatusIcoIndex(row.toInt("STATUS"))]);
-        if (role != Qt::DisplayRole)
-            return {};
-        if (index.column() != 1)
-            return index.column() ? aVexo_common->GetTrackingStatusDesc(row.toInt("STATUS")) : row.text("SID");
-        const MessageSubject subject = subjectOf(m_type, row);
-        return subject.subject + "\n" + subject.details;
-    }
-
-private:
-    const QString m_type;
-    Rows m_rows;
-};
-
 TfrmReplyExisting::TfrmReplyExisting(const MessageKey &question, const QString &messageType, QWidget *parent)
-    : QDialog(parent), m_question(question), m_type(messageType), m_found(new Candidates(messageType, this))
+    : QDialog(parent), m_question(question), m_type(messageType)
 {
     setObjectName("frmReplyExisting");
     auto *column = new QVBoxLayout(this);
@@ -85,14 +45,7 @@ TfrmReplyExisting::TfrmReplyExisting(const MessageKey &question, const QString &
         {.criteria = criteria, .table = ::messageType(m_type).table, .find = "btbtnFind", .reset = "btbtnReset"},
         [](const char *key) { return texts(key); }, voyageCodes, this);
     column->addWidget(m_search);
-    m_list = named("wdbgrdReplyExisting", new QTableView);
-    m_list->setModel(m_found);
-    m_list->setSelectionBehavior(QAbstractItemView::SelectRows);
-    m_list->verticalHeader()->hide();
-    m_list->verticalHeader()->setDefaultSectionSize(m_list->fontMetrics().lineSpacing() * 5 + 6);
-    m_list->horizontalHeader()->setSectionResizeMode(1, QHeaderView::Stretch);
-    m_list->setColumnWidth(0, m_list->fontMetrics().averageCharWidth() * 18);
-    m_list->setColumnWidth(2, m_list->fontMetrics().averageCharWidth() * 22);
+    m_list = named("wdbgrdReplyExisting", new FoundMessages);
     column->addWidget(m_list, 1);
     m_count = named("lblFound", new QLabel);
     column->addWidget(m_count);
@@ -125,18 +78,16 @@ void TfrmReplyExisting::search()
         const Where where = visibleMessages(type).all(m_search->search().where);
         const QString own = type.sharesTables() ? "ID, MSG_ID, VERSION, CR_BR" : "DUPLICATE, DUP_UMR";
         const Rows rows = selectRows(type.table, where, QString(type.key) + " DESC", shownColumns + own);
-        m_found->setRows(rows);
+        m_list->setMessages(type, rows);
         m_count->setText(rows.isEmpty() ? texts("CAP_FOUND_NONE") : texts("CAP_FOUND", rows.size()));
-        if (!rows.isEmpty())
-            m_list->selectRow(0);
     });
 }
 
 void TfrmReplyExisting::accept()
 {
-    const QModelIndexList chosen = m_list->selectionModel()->selectedRows();
+    const QList<Row> chosen = m_list->selected();
     if (chosen.size() != 1)
         MessageDlgC(texts(chosen.isEmpty() ? "MSG_SELECT" : "MSG_MULTI"), mtInformation);
-    else if (replyByExisting(m_question, m_found->message(chosen.first().row())))
+    else if (replyByExisting(m_question, MessageKey::of(m_type, chosen.first())))
         QDialog::accept();
 }

@@ -8,8 +8,8 @@
 
 #include <QDialog>
 
+class FoundMessages;
 class QLabel;
-class QTableView;
 class SearchBox;
 
 class TfrmReplyExisting : public QDialog
@@ -20,14 +20,12 @@ public:
     void accept() override; // replies by the message chosen; the list stays when that can't be
 
 private:
-    class Candidates;
     void fillCriteria(const Row &question);
     void search();
 
     const MessageKey m_question;
     const QString m_type;
     SearchBox *m_search;
-    Candidates *m_found;
-    QTableView *m_list;
+    FoundMessages *m_list;
     QLabel *m_count;
 };

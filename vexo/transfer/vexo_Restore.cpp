@@ -6,20 +6,15 @@
 #include "platform/data/archive.h"
 #include "platform/ui/icons.h"
 #include "vexo/message/changes.h"
-#include "vexo/message/msgcolumns.h"
+#include "vexo/message/foundmessages.h"
 #include "vexo/message/msgsearch.h"
-#include "vexo/message/msgsubject.h"
 #include "vexo/transfer/archiving.h"
 
-#include <QAbstractTableModel>
 #include <QApplication>
 #include <QDialogButtonBox>
-#include <QHeaderView>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
-#include <QStyledItemDelegate>
-#include <QTableView>
 #include <QVBoxLayout>
 
 QPointer<TfrmVexo_Restore> frmVexo_Restore;
@@ -30,87 +25,7 @@ const Texts texts("vexo_Restore.lng");
 
 constexpr int most = 10000, atOnce = 20;
 
-enum { Party, Subject, State };
-
-// The officer who sent it, and how to reach them.
-QString officer(const Row &row)
-{
-    QStringList lines {texts("CAP_OFFICER", row.text("OFFICER_NAME"))};
-    for (const char *phone : {"OFFICER_PHONE", "OFFICER_TEL", "CONTACT_TEL"})
-        if (row.has(phone))
-            lines << texts("CAP_PHONE", row.text(phone));
-    return lines.join('\n');
-}
-
-// Signs stand at the first line, as texts do.
-class TopDelegate : public QStyledItemDelegate
-{
-public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
-    {
-        QStyledItemDelegate::initStyleOption(option, index);
-        option->decorationAlignment = Qt::AlignTop | Qt::AlignHCenter;
-    }
-};
-
-}
-
-// Who sent or got a message, what it is about in up to four lines, and its state or sender.
-class ArchivedMessages : public QAbstractTableModel
-{
-public:
-    using QAbstractTableModel::QAbstractTableModel;
-
-    void show(const MessageType &type, const Rows &rows)
-    {
-        beginResetModel();
-        m_type = &type;
-        m_rows = rows;
-        endResetModel();
-    }
-    const MessageType &type() const { return *m_type; }
-    Row message(int row) const { return m_rows.at(row); }
-
-    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : m_rows.size(); }
-    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() || !m_type ? 0 : 3; }
-    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
-    {
-        if (role != Qt::DisplayRole || orientation != Qt::Horizontal || !m_type)
-            return {};
-        const char *last = m_type->outgoing ? "CAP_STATUS" : hasOfficer() ? "CAP_SENDER" : "CAP_DATETIME";
-        return texts(section == Party ? (m_type->outgoing ? "CAP_SENDER" : "CAP_RECIPIENT")
-                : section == Subject  ? "CAP_SUBJECT"
-                                      : last);
-    }
-    QVariant data(const QModelIndex &index, int role) const override
-    {
-        if (role == Qt::TextAlignmentRole)
-            return int(Qt::AlignLeft | Qt::AlignTop);
-        if (role != Qt::DisplayRole && role != Qt::DecorationRole)
-            return {};
-        const Row row = m_rows.at(index.row());
-        const bool hasState = index.column() == State && m_type->outgoing;
-        if (role == Qt::DecorationRole)
-            return hasState ? icon(statusIcons[aVexo_common->GetStatusIcoIndex(row.toInt("STATUS"))]) : QVariant();
-        if (hasState)
-            return aVexo_common->GetTrackingStatusDesc(row.toInt("STATUS"));
-        if (index.column() == State)
-            return hasOfficer() ? officer(row) : row.toDateTime("ACK_DATE").toString("yyyy/MM/dd\nHH:mm:ss");
-        if (index.column() == Party)
-            return row.text(m_type->party) + (m_type->outgoing ? QString() : "\n" + texts("CAP_ICR", row.text("ICR")));
-        const MessageSubject subject = subjectOf(m_type->code, row);
-        return subject.subject + "\n" + subject.details;
-    }
-
-private:
-    bool hasOfficer() const { return m_rows.indexOf("OFFICER_NAME") >= 0; }
-
-    const MessageType *m_type = nullptr;
-    Rows m_rows;
-};
-
-static QListWidget *typeList()
+QListWidget *typeList()
 {
     auto *list = named("pgcResVEXO", new QListWidget);
     for (const MessageType &type : archivedTypes()) {
@@ -123,19 +38,14 @@ static QListWidget *typeList()
     return list;
 }
 
+}
+
 TfrmVexo_Restore::TfrmVexo_Restore(QWidget *parent) : QDialog(parent)
 {
     setObjectName("frmVexo_Restore");
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     pgcResVEXO = typeList();
-    m_messages = new ArchivedMessages(this);
-    wdbgrdRestoreVexo = named("wdbgrdRestoreVexo", new QTableView);
-    wdbgrdRestoreVexo->setModel(m_messages);
-    wdbgrdRestoreVexo->setItemDelegate(new TopDelegate(wdbgrdRestoreVexo));
-    wdbgrdRestoreVexo->setSelectionBehavior(QAbstractItemView::SelectRows);
-    wdbgrdRestoreVexo->setTabKeyNavigation(false);
-    wdbgrdRestoreVexo->verticalHeader()->hide();
-    wdbgrdRestoreVexo->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    wdbgrdRestoreVexo = named("wdbgrdRestoreVexo", new FoundMessages);
     lblFound = named("lblFound", new QLabel);
     lblFound->setWordWrap(true);
 
@@ -164,11 +74,15 @@ TfrmVexo_Restore::TfrmVexo_Restore(QWidget *parent) : QDialog(parent)
     pgcResVEXO->setCurrentRow(0);
 }
 
+const MessageType &TfrmVexo_Restore::type() const
+{
+    return messageType(pgcResVEXO->currentItem()->data(Qt::UserRole).toString());
+}
+
 void TfrmVexo_Restore::showPage()
 {
-    const MessageType &type = messageType(pgcResVEXO->currentItem()->data(Qt::UserRole).toString());
     delete m_box;
-    m_box = new MessageSearchBox(type.tag, MessageSearchBox::Archive);
+    m_box = new MessageSearchBox(type().tag, MessageSearchBox::Archive);
     m_right->insertWidget(0, m_box);
     connect(m_box, &SearchBox::asked, this, [this] { guarded([&] { search(); }); });
     search();
@@ -176,23 +90,12 @@ void TfrmVexo_Restore::showPage()
 
 void TfrmVexo_Restore::search()
 {
-    const MessageType &type = messageType(pgcResVEXO->currentItem()->data(Qt::UserRole).toString());
     Rows rows;
     if (Archive::exists()) {
         const Archive archive;
-        rows = findMessages(type, m_box->wanted(), QString(type.aged) + " DESC", most, Archive::name);
+        rows = findMessages(type(), m_box->wanted(), QString(type().aged) + " DESC", most, Archive::name);
     }
-    m_messages->show(type, rows);
-    wdbgrdRestoreVexo->horizontalHeader()->setSectionResizeMode(Subject, QHeaderView::Stretch);
-    for (const int column : {Party, State})
-        wdbgrdRestoreVexo->setColumnWidth(column, fontMetrics().averageCharWidth() * 28);
-    const QAbstractItemView &view = *wdbgrdRestoreVexo;
-    int height = 0; // of the tallest in sight: to measure all would take long
-    for (int row = 0; row < qMin(rows.size(), 10); ++row)
-        height = qMax(height, view.sizeHintForRow(row));
-    wdbgrdRestoreVexo->verticalHeader()->setDefaultSectionSize(height);
-    if (!rows.isEmpty())
-        wdbgrdRestoreVexo->selectRow(0);
+    wdbgrdRestoreVexo->setMessages(type(), rows);
     lblFound->setText(rows.isEmpty() ? texts(Archive::exists() ? "CAP_NONE_FOUND" : "CAP_NO_ARCHIVE")
             : rows.size() == most    ? texts("CAP_MORE_FOUND", most)
                                      : texts("CAP_FOUND", rows.size()));
@@ -201,15 +104,13 @@ void TfrmVexo_Restore::search()
 
 void TfrmVexo_Restore::updateButtons()
 {
-    btnSelectAll->setEnabled(m_messages->rowCount() > 0);
+    btnSelectAll->setEnabled(wdbgrdRestoreVexo->model()->rowCount() > 0);
     btnRestore->setEnabled(wdbgrdRestoreVexo->selectionModel()->hasSelection());
 }
 
 void TfrmVexo_Restore::restore()
 {
-    QList<Row> rows;
-    for (const QModelIndex &index : wdbgrdRestoreVexo->selectionModel()->selectedRows())
-        rows << m_messages->message(index.row());
+    const QList<Row> rows = wdbgrdRestoreVexo->selected();
     const int selected = int(rows.size());
     if (selected == 0) {
         MessageDlgC(texts("MSG_NO_FOUND"), mtInformation);
@@ -223,7 +124,7 @@ void TfrmVexo_Restore::restore()
     int done = 0;
     for (Progress progress(texts("CAP_RESTORING"), selected); done < selected && progress.step(qMin(atOnce, selected - done));
          done = qMin(done + atOnce, selected))
-        failures += restoreMessages(m_messages->type(), rows.mid(done, atOnce));
+        failures += restoreMessages(type(), rows.mid(done, atOnce));
     emit messageChanges().happened();
 
     QStringList report {texts("SYS_RS_CM", done - failures.size(), selected)};

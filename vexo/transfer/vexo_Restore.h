@@ -4,12 +4,12 @@
 #include <QDialog>
 #include <QPointer>
 
-class ArchivedMessages;
+class FoundMessages;
 class MessageSearchBox;
+struct MessageType;
 class QLabel;
 class QListWidget;
 class QPushButton;
-class QTableView;
 class QVBoxLayout;
 
 class TfrmVexo_Restore : public QDialog
@@ -19,6 +19,7 @@ public:
     explicit TfrmVexo_Restore(QWidget *parent);
 
 private:
+    const MessageType &type() const; // chosen
     void showPage(); // of the type chosen, with empty criteria
     void search();
     void restore();
@@ -27,8 +28,7 @@ private:
     QListWidget *pgcResVEXO; // a line for each type of messages
     QVBoxLayout *m_right;
     MessageSearchBox *m_box = nullptr;
-    ArchivedMessages *m_messages;
-    QTableView *wdbgrdRestoreVexo;
+    FoundMessages *wdbgrdRestoreVexo;
     QLabel *lblFound;
     QPushButton *btnSelectAll, *btnRestore;
 };

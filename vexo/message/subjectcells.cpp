@@ -1,0 +1,98 @@
+#include "vexo/message/subjectcells.h"
+#include "vexo/message/cells.h"
+#include "vexo/message/msgsubject.h"
+
+#include <QHeaderView>
+#include <QTableView>
+
+namespace {
+
+constexpr int subjectLines = 4, partyWidth = 22, stateWidth = 26; // in characters
+
+const Texts texts("vexo_openform.lng");
+
+// What the message's other columns show by signs stands beside its subject.
+void addSigns(Cell &cell, const MessageType &type, const Row &row)
+{
+    for (const ListColumn &column : type.code == QLatin1String("AK") ? QList<ListColumn>() : listType(type.code).columns) {
+        if (!row.has(column.field) || (type.outgoing && column.field == QLatin1String("STATUS")))
+            continue;
+        const Cell own = column.show(row, row.indexOf(column.field));
+        cell.marks << own.icon << own.marks;
+        cell.tip += own.tip.isEmpty() ? own.tip : "\n" + own.tip;
+        cell.overdue += own.overdue;
+    }
+    cell.marks.removeAll({});
+    cell.tip = cell.tip.trimmed();
+}
+
+Cell about(const MessageType &type, const Row &row)
+{
+    const MessageSubject subject = subjectOf(type.code, row);
+    QStringList lines = QStringList {subject.subject} + subject.details.split('\n', Qt::SkipEmptyParts);
+    if (lines.size() > subjectLines)
+        lines[0] += " - " + lines.takeAt(1);
+    Cell cell {lines.join('\n')};
+    addSigns(cell, type, row);
+    return cell;
+}
+
+// The officer who sent it, and how to reach them.
+Cell officer(const Row &row, int field)
+{
+    QStringList lines {texts("CAP_OFFICER", row.text(field))};
+    for (const char *phone : {"OFFICER_PHONE", "OFFICER_TEL", "CONTACT_TEL"})
+        if (row.has(phone))
+            lines << texts("CAP_PHONE", row.text(phone));
+    return {lines.join('\n')};
+}
+
+Cell acknowledgedAt(const Row &row, int field)
+{
+    return {row.value(field).toDateTime().toString("yyyy/MM/dd\nHH:mm:ss")};
+}
+
+Cell sender(const Row &row, int field)
+{
+    return {row.text(field)};
+}
+
+Cell recipient(const Row &row, int field)
+{
+    return {row.text(field) + "\n" + texts("CAP_ICR", row.text("ICR"))};
+}
+
+}
+
+QList<ListColumn> subjectColumns(const MessageType &type)
+{
+    const char *subject = type.sharesTables() ? "UMR" : type.isOnePerCompany() ? "CR_NAME" : type.reference;
+    const ListColumn party = type.outgoing ? ListColumn {type.party, partyWidth, sender, true, 0, "CAP_SENDER"}
+                                           : ListColumn {type.party, partyWidth, recipient, true, 0, "CAP_RECIPIENT"};
+    const ListColumn what {subject, 60, [&type](const Row &row, int) { return about(type, row); }, true, 0, "CAP_SUBJECT"};
+    if (type.outgoing)
+        return {party, what, {"STATUS", stateWidth, statusCell, true, 1, "CAP_STATUS"}};
+    if (type.code == QLatin1String("AK"))
+        return {party, what, {"ACK_DATE", stateWidth, acknowledgedAt, true, 0, "CAP_DATETIME"}};
+    return {party, what, {"OFFICER_NAME", stateWidth, officer, true, 0, "CAP_SENDER"}};
+}
+
+const ListType &subjectType(const QString &messageType)
+{
+    static const QList<ListType> types = [] {
+        QList<ListType> types = listTypes();
+        for (ListType &type : types)
+            type.columns = subjectColumns(::messageType(type.code));
+        return types;
+    }();
+    return types.at(&listType(messageType) - &listTypes().first());
+}
+
+void setUpSubjects(QTableView &view)
+{
+    view.verticalHeader()->setDefaultSectionSize(CellPainter::rowHeight(view.fontMetrics(), subjectLines));
+    const int character = view.fontMetrics().horizontalAdvance('0');
+    view.setColumnWidth(0, partyWidth * character);
+    view.setColumnWidth(2, stateWidth * character);
+    view.horizontalHeader()->setSectionResizeMode(1, QHeaderView::Stretch);
+}

@@ -248,6 +248,18 @@ void Binding::stepOverBreak(int key)
     memo->setTextCursor(cursor);
 }
 
+// Only where the text differs: that is where undoing leads back to.
+static void replace(QPlainTextEdit &memo, const QString &text)
+{
+    const QString before = memo.toPlainText();
+    const auto [from, to] = std::mismatch(before.begin(), before.end(), text.begin(), text.end());
+    const auto end = std::mismatch(before.rbegin(), std::reverse_iterator(from), text.rbegin(), std::reverse_iterator(to));
+    QTextCursor cursor = memo.textCursor();
+    cursor.setPosition(int(from - before.begin()));
+    cursor.setPosition(int(end.first.base() - before.begin()), QTextCursor::KeepAnchor);
+    cursor.insertText(QString(to, end.second.base() - to));
+}
+
 void Binding::typed(const QString &raw)
 {
     QString text = raw;
@@ -268,10 +280,10 @@ void Binding::typed(const QString &raw)
         int caret = cursor.position();
         text = limited(raw, caret);
         if (const QString shown = wrapped(text); shown != raw) {
-            memo->setPlainText(shown);
+            memo->undo(); // what the user did and the breaks that move by it become one step
+            replace(*memo, shown);
             if (m_spec.wrap && caret > 0)
                 caret += (caret - 1) / m_spec.wrap;
-            cursor = memo->textCursor();
             cursor.setPosition(qBound(0, caret, int(shown.size())));
             memo->setTextCursor(cursor);
         }
@@ -308,10 +320,15 @@ void Binding::store(const QString &text)
     m_storing = false;
 }
 
-// A code or, where no code begins so, a name: "Sing" is Singapore, though "SI" is a code.
+// A code or, where no code begins so, a name: "Sing" is Singapore, though "SI" is a code. What the list doesn't have leaves
+// the box as it was before the word.
 void Binding::find(QComboBox *box, const QString &typed)
 {
-    m_sought = isSeeking() ? m_sought + typed : typed;
+    if (!isSeeking()) {
+        m_sought.clear();
+        m_unsought = box->currentIndex();
+    }
+    m_sought += typed;
     m_pause.start();
     int best = -1, rank = 4;
     for (int i = 0; i < box->count(); ++i) {
@@ -326,10 +343,10 @@ void Binding::find(QComboBox *box, const QString &typed)
             rank = match;
         }
     }
-    if (best >= 0) {
-        box->setCurrentIndex(best);
-        this->typed(box->currentData().toString());
-    }
+    box->setCurrentIndex(best < 0 ? m_unsought : best);
+    this->typed(box->currentData().toString());
+    QToolTip::showText(
+        box->mapToGlobal(QPoint(0, box->height() / 2)), best < 0 ? userError("NOT_LISTED", m_sought).text() : QString(), box);
 }
 
 void Binding::catchUp()

@@ -62,6 +62,7 @@ private:
     QRegularExpression m_picture;
     QString m_last; // text before the present edit
     QString m_sought; // typed into a drop-down
+    int m_unsought = -1; // what it had before
     QElapsedTimer m_pause; // since then
     bool m_exceeding = false;
     bool m_unfinished = false;

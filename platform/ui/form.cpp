@@ -39,7 +39,6 @@ QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
     case FieldKind::Lookup: {
         auto *box = new QComboBox(parent);
         box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        box->setMinimumContentsLength(4);
         box->setMaxVisibleItems(20);
         return box;
     }
@@ -190,6 +189,10 @@ static void fill(QComboBox *box, const CodeList &codes, const FieldSpec &spec)
         box->addItem(QString(), QString(""));
     for (const CodeItem &item : codes)
         box->addItem(item.text.isEmpty() ? item.code : item.code + "  " + item.text, item.code);
+    qsizetype longest = 4;
+    for (int item = 0; item < box->count(); ++item)
+        longest = qMax(longest, box->itemText(item).size());
+    box->setMinimumContentsLength(int(qMin(longest, qsizetype(12)))); // in wide letters: some 16 others
 }
 
 void Form::fillList(const Cell &cell)

@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTest>
+#include <QToolTip>
 
 namespace {
 
@@ -164,6 +165,15 @@ TEST_F(FormTest, AWrappedMemoStoresOneLine)
     memo->setTextCursor(cursor);
     QTest::keyClick(memo, Qt::Key_Backspace);
     EXPECT_EQ(data.text("EMPTY_WAGON"), QString(stored).replace(69, 1, 'x'));
+    // Each step back is one that the user took, however the lines have moved.
+    QStringList steps;
+    for (int step = 0; step < 9 && memo->document()->isUndoAvailable(); ++step) {
+        memo->undo();
+        steps << data.text("EMPTY_WAGON");
+    }
+    EXPECT_EQ(steps, QStringList({QString(stored).insert(70, 'x'), stored, QString()}));
+    memo->redo();
+    EXPECT_EQ(data.text("EMPTY_WAGON"), stored);
 }
 
 TEST_F(FormTest, ANumberTakesNoLetters)
@@ -198,6 +208,10 @@ TEST_F(FormTest, ADropDownFindsNamesAsWellAsCodes)
         QTest::keyClicks(country, typed);
         EXPECT_EQ(data.text("LST_COUNTRY"), code) << typed;
     }
+    QTest::keyClick(country, Qt::Key_Delete);
+    QTest::keyClicks(country, "Singing");
+    EXPECT_EQ(data.text("LST_COUNTRY"), "");
+    EXPECT_TRUE(QToolTip::text().contains("Singing"));
 }
 
 TEST_F(FormTest, MoreThanACodeOpensItsSearchWithAllThatWasTyped)

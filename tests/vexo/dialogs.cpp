@@ -168,6 +168,12 @@ TEST_F(DialogTest, ProfilesAreCopiedById)
     // The second company was chosen first, and a name gives one row.
     EXPECT_EQ(column("M_FWDR", "FWDR_ID"), QStringList({"C2", "C3", "K"}));
     EXPECT_EQ(selectRow("M_FWDR", {{"FWDR_ID", "C2"}}).text("FWDR_ADDR4"), "Rotterdam");
+
+    company("C6", "Zed", "FORWARDER");
+    EntryDialog another(context(), EntryList::Forwarders, EntryDialog::Mode::ProfilesOnly);
+    another.show();
+    QTest::keyClick(another.findChild<QListWidget *>("srclist"), Qt::Key_Return);
+    EXPECT_EQ(column("M_FWDR", "FWDR_ID"), QStringList({"C2", "C3", "C6", "K"}));
 }
 
 // Profiles hold longer texts than a message may carry, and need no name.

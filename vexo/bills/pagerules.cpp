@@ -2,6 +2,8 @@
 
 #include <QAbstractButton>
 
+static const Texts words("vexo_editor.lng");
+
 PortLook portLook(const QString &code, bool air, bool hasCountry, bool hasPlace)
 {
     const bool unlisted = sameText(code, "XXXXX");
@@ -35,7 +37,10 @@ void arrangePorts(RecordPage &page, std::span<const PortFields> ports)
         const PortLook look = portLook(code, air(f), country, place);
         const Row listed = code.isEmpty() ? Row() : portOf(code, air(f));
         form.setText(port.countryShown, listed.exists() ? listed.text("COUNTRY") : QString());
-        form.setText(port.placeShown, listed.exists() ? listed.text("LOCATION") : QString());
+        form.setText(port.placeShown,
+            listed.exists()      ? listed.text("LOCATION")
+                : code.isEmpty() ? QString()
+                                 : words("CAP_NO_PORT"));
         form.setShown(port.code, shown);
         form.setShown(port.country, shown && look.countryTyped);
         form.setShown(port.countryShown, shown && !look.countryTyped);

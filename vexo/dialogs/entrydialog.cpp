@@ -186,6 +186,8 @@ bool EntryDialog::save(const QStringList &companies)
 
 void EntryDialog::accept()
 {
+    if (m_tabs && m_tabs->currentWidget() == m_profiles)
+        m_profiles->takeSelected();
     if (m_context.readOnly || save(m_profiles ? m_profiles->chosen() : QStringList()))
         QDialog::accept();
 }

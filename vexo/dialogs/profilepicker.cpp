@@ -99,6 +99,12 @@ void ProfilePicker::updateButtons()
         button->setEnabled(m_chosen->count());
 }
 
+void ProfilePicker::takeSelected()
+{
+    if (!m_chosen->count())
+        move(m_available, m_chosen, false);
+}
+
 QStringList ProfilePicker::chosen() const
 {
     QMap<QString, QString> byName;

@@ -15,6 +15,7 @@ public:
     explicit ProfilePicker(QWidget *parent = nullptr);
 
     void offer(const QList<Row> &companies); // with SID and NAME, in the order to show
+    void takeSelected(); // unless some were chosen already
     // The chosen companies by name. Of several with the same name only the first chosen one counts.
     QStringList chosen() const;
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int subjectLines = 4, partyWidth = 22, stateWidth = 26; // in characters
+constexpr int subjectLines = 4, fitted = 0; // width
 
 const Texts texts("vexo_openform.lng");
 
@@ -67,14 +67,14 @@ Cell recipient(const Row &row, int field)
 QList<ListColumn> subjectColumns(const MessageType &type)
 {
     const char *subject = type.sharesTables() ? "UMR" : type.isOnePerCompany() ? "CR_NAME" : type.reference;
-    const ListColumn party = type.outgoing ? ListColumn {type.party, partyWidth, sender, true, 0, "CAP_SENDER"}
-                                           : ListColumn {type.party, partyWidth, recipient, true, 0, "CAP_RECIPIENT"};
-    const ListColumn what {subject, 60, [&type](const Row &row, int) { return about(type, row); }, true, 0, "CAP_SUBJECT"};
+    const ListColumn party = type.outgoing ? ListColumn {type.party, fitted, sender, true, 0, "CAP_SENDER"}
+                                           : ListColumn {type.party, fitted, recipient, true, 0, "CAP_RECIPIENT"};
+    const ListColumn what {subject, fitted, [&type](const Row &row, int) { return about(type, row); }, true, 0, "CAP_SUBJECT"};
     if (type.outgoing)
-        return {party, what, {"STATUS", stateWidth, statusCell, true, 1, "CAP_STATUS"}};
+        return {party, what, {"STATUS", fitted, statusCell, true, 1, "CAP_STATUS"}};
     if (type.code == QLatin1String("AK"))
-        return {party, what, {"ACK_DATE", stateWidth, acknowledgedAt, true, 0, "CAP_DATETIME"}};
-    return {party, what, {"OFFICER_NAME", stateWidth, officer, true, 0, "CAP_SENDER"}};
+        return {party, what, {"ACK_DATE", fitted, acknowledgedAt, true, 0, "CAP_DATETIME"}};
+    return {party, what, {"OFFICER_NAME", fitted, officer, true, 0, "CAP_SENDER"}};
 }
 
 const ListType &subjectType(const QString &messageType)
@@ -91,8 +91,8 @@ const ListType &subjectType(const QString &messageType)
 void setUpSubjects(QTableView &view)
 {
     view.verticalHeader()->setDefaultSectionSize(CellPainter::rowHeight(view.fontMetrics(), subjectLines));
-    const int character = view.fontMetrics().horizontalAdvance('0');
-    view.setColumnWidth(0, partyWidth * character);
-    view.setColumnWidth(2, stateWidth * character);
-    view.horizontalHeader()->setSectionResizeMode(1, QHeaderView::Stretch);
+    QHeaderView *header = view.horizontalHeader();
+    header->setResizeContentsPrecision(0); // the rows in sight tell
+    header->setSectionResizeMode(QHeaderView::ResizeToContents);
+    header->setSectionResizeMode(1, QHeaderView::Stretch);
 }

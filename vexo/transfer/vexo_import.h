@@ -1,16 +1,13 @@
 // The import queue: files of the import folder become manifests, validated and on request signed, without a user.
 #pragma once
 
+#include "platform/service/commands.h"
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/validation/validation.h"
 
 #include <chrono>
 
 class QProgressBar;
-
-// States of a row of IMPORT_Q. Once imported or refused, a file's row goes or tells why. Nothing here writes importReady,
-// but a stored queue may hold it: such a file waits, too.
-enum ImportStatus { importRunning = 1, importReady = 2, importWaiting = 3, importFailed = 4 };
 
 // Records the new files of the import folder, and takes up again what a crash left half done.
 void UpdateImportQ();

@@ -46,8 +46,7 @@ void fillDemo()
     Transaction t;
     for (const char *name : {"1-company", "2-manifests", "3-outgoing"})
         writeRecordsFile(QStringLiteral(":/data/demo/%1.txt").arg(name));
-    for (const Row &manifest : selectRows("M_CM"))
-        BuildManifestTree(manifest.text("UMR"));
+    buildMissingTrees();
     QStringList faults;
     if (!receiveFile(":/data/demo/4-received.txt", [&](const QString &line) { faults << line; }))
         throw Error(faults.join('\n'));

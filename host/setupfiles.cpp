@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "commkit/secrets.h"
 #include "platform/data/records.h"
+#include "vexo_comm/outline.h"
 
 #include <QFileInfo>
 
@@ -58,6 +59,7 @@ void writeSetupFiles(const QStringList &files)
     for (const QString &file : files)
         writeRecordsFile(file, protect);
     checkCompanies();
+    buildMissingTrees();
     t.commit();
 }
 

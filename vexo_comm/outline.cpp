@@ -138,3 +138,9 @@ void BuildManifestTree(const QString &umr)
     outline.write("M_TREE", "UMR");
     transaction.commit();
 }
+
+void buildMissingTrees()
+{
+    for (const Row manifest : selectRows("M_CM", Where().raw("UMR NOT IN (SELECT UMR FROM M_TREE)"), {}, "UMR"))
+        BuildManifestTree(manifest.text("UMR"));
+}

@@ -57,3 +57,4 @@ QString cargoCaption(int number);
 void createOutline(const QString &table, const QString &keyColumn, const QVariant &key, const QList<int> &without = {});
 // Builds a manifest's outline anew from its rows, inside the caller's transaction.
 void BuildManifestTree(const QString &umr);
+void buildMissingTrees(); // of manifests that were written without any

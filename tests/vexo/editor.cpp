@@ -490,6 +490,24 @@ TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)
     EXPECT_TRUE(page().form().isShown("wdbedtNotify3")); // there is a second party now
 }
 
+TEST_F(EditorTest, TheOutlineNamesWhatTheManifestHas)
+{
+    updateData("M_CM", {{"TXPRT_MODE", "4"}, {"STORE_HELD_DECLARE", true}}, key.where());
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    const auto lines = [editor] {
+        const QAbstractItemModel *outline = editor->findChild<OutlineView *>("VSTree")->model();
+        QStringList texts;
+        for (int row = 0; row < outline->rowCount(); ++row)
+            texts << outline->index(row, 0).data().toString();
+        return texts.join(", ");
+    };
+    EXPECT_EQ(lines(), "General, Air Waybills, Terminal Operators, Dutiable Stores Held, Containers, Forwarders, Declaration");
+    updateData("M_CM", {{"STORE_HELD_DECLARE", false}}, key.where()); // by a colleague
+    editor->refresh();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(lines(), "General, Air Waybills, Terminal Operators, Containers, Forwarders, Declaration");
+}
+
 TEST_F(EditorTest, LoadedStoresAreNumberedBehindThoseHeld)
 {
     updateData("M_CM", {{"STATEMENT", "2"}, {"IO_BOUND", "O"}}, key.where());

@@ -17,6 +17,7 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSettings>
@@ -192,7 +193,7 @@ TfrmPreview::TfrmPreview(const Report &report, QWidget *parent)
     layout->addWidget(m_view);
     applyCaptions(this);
     setWindowTitle(report.title());
-    resize(900, 1000);
+    resize(QSize(900, 1000).boundedTo(screen()->availableSize() - QSize(0, 60)));
     m_view->setFocus();
 }
 

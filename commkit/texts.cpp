@@ -46,7 +46,8 @@ void readTexts(const QString &path, QHash<QString, QString> &texts)
     if (!file.open(QIODevice::ReadOnly))
         return;
     const QByteArray bytes = file.readAll();
-    QStringDecoder decode(bytes.contains('\0') ? QStringDecoder::Utf16LE : QStringDecoder::Utf8);
+    QStringDecoder decode(
+        QStringConverter::encodingForData(bytes).value_or(bytes.contains('\0') ? QStringDecoder::Utf16LE : QStringDecoder::Utf8));
     const QString content = decode(bytes);
     static const QRegularExpression lineEnd("\r\n|\n|\r");
     for (const QString &line : content.split(lineEnd))

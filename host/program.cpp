@@ -20,7 +20,9 @@
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QDir>
+#include <QFileInfo>
 #include <QLibrary>
+#include <QThread>
 #include <QTimer>
 
 #include <iostream>
@@ -167,9 +169,21 @@ int send(const QString &, bool, const QStringList &arguments)
     return sendOutbox(arguments.first(), print) ? 0 : 1;
 }
 
+// Whoever brings the files may still be writing.
+void waitForEnds(const QStringList &files)
+{
+    constexpr int quiet = 2000;
+    const auto grows = [](const QString &file) {
+        return qAbs(QFileInfo(file).lastModified().msecsTo(QDateTime::currentDateTime())) < quiet;
+    };
+    while (std::any_of(files.begin(), files.end(), grows))
+        QThread::msleep(100);
+}
+
 int receive(const QString &, bool, const QStringList &files)
 {
     begin();
+    waitForEnds(files);
     bool all = true;
     for (const QString &file : files)
         all = receiveFile(file, print) && all;

@@ -155,10 +155,13 @@ void refuse(const MessageKey &message, const Row &header, const Answer &answer)
     markAnswers(message, header, false);
 }
 
-// An acknowledgement is kept in any case: it can be printed.
+// An acknowledgement is kept in any case, with what customs say in it or without: reports list it.
 void keepAcknowledgement(const Record &record, const Row &entry, const Row &header, const QDateTime &when)
 {
-    for (Record receipt : record.children) {
+    std::vector<Record> receipts = record.children;
+    if (receipts.empty() && record.value("RESPONSE_TYPE") == "ACK")
+        receipts.push_back({&Catalogue::instance().table("M_ACK")});
+    for (Record &receipt : receipts) {
         if (receipt.table->name != "M_ACK")
             throw texts.error("NO_PART_OF_ANSWER", receipt.table->name);
         receipt.set("RID", entry.value("SID"));

@@ -23,6 +23,8 @@ void print(const QString &sid, bool isCompany)
 {
     requireRight(isCompany ? GeneralRight::Companies : GeneralRight::Partners);
     const Row company = selectRow("CMPY", {{"SID", sid}});
+    if (!company.exists())
+        throw texts.error("MSG_GONE", sid);
     Report report(texts(isCompany ? "CAP_CMPY" : "CAP_TP", company.text("NAME")));
     report.section(numberedPages(company.text("NAME")));
     report.heading(report.title(), Report::Title);

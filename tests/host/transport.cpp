@@ -160,7 +160,8 @@ TEST_F(Transport, EmptyContainersMoveOnWithTheirBills)
     insertRows("DELTA_TREE", {"ID", "L0", "L1"}, {{id, 2, 1}, {id, 2, 2}});
     file("EMMT01", id.toString(), "I1");
     EXPECT_TRUE(send());
-    EXPECT_TRUE(receive(answer("I1", "ACK")));
+    EXPECT_TRUE(receive("MSG_LOG\n SID S1\n ICR I1\n RESPONSE_TYPE ACK\n"));
+    EXPECT_EQ(countRows("M_ACK", {{"ICR", "I1"}, {"VERSION", 2}}), 1); // for the reports, though customs wrote nothing in it
     EXPECT_EQ(selectRow("DELTA_CM", {}).toInt("VERSION"), 3);
     EXPECT_EQ(status("DELTA_CM"), acknowledged);
     EXPECT_EQ(countRows("DELTA_MASTER", {{"AMEND_IND", "A"}}), 2);

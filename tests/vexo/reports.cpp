@@ -168,7 +168,7 @@ TEST_F(ReportsTest, QueriesAndAnswersPrintTogether)
     }
     insertData("M_GQRMKS", {{"QUERY_REF_NO", "QRY11"}, {"QUERY_ITEMNO", 2}, {"REMARKS", "how?"}, {"HSE_REF3", "H3"}});
     const int before = db.statements();
-    SelectReport({{"EMQU01", {"R", "2"}}, {"EMQU01", {"R", "1"}}}, nullptr);
+    SelectReport({{"EMQU01", {"R", "1"}}, {"EMQU01", {"R", "2"}}}, nullptr);
     EXPECT_EQ(db.statements(), before + 2);
     ASSERT_EQ(pages.size(), 2);
     EXPECT_EQ(below("Query Ref. No.:"), "QRY11 (Reminder)");
@@ -291,8 +291,8 @@ TEST_F(ReportsTest, CoversComeInOrderAndKeepWhoSignsThem)
     answerDialog({{"edtName", "P. Wong"}}, "btnOK");
     CreateRptSDCover(both, nullptr);
     ASSERT_EQ(pages.size(), 2);
-    EXPECT_TRUE(pages[0].contains("\nA\n") && pages[1].contains("\nB\n"));
-    EXPECT_TRUE(pages[1].contains("2026/03/01") && !pages[0].contains("2026/03/01"));
+    EXPECT_TRUE(pages[0].contains("\nB\n") && pages[1].contains("\nA\n")); // as they were selected
+    EXPECT_TRUE(pages[0].contains("2026/03/01") && !pages[1].contains("2026/03/01"));
     EXPECT_TRUE(pages[0].contains("P. Wong") && pages[0].contains("Train No.") && !pages[0].contains("Vessel Name"));
     EXPECT_TRUE(pages[0].contains("As Per Attached List"));
 
@@ -308,7 +308,7 @@ TEST_F(ReportsTest, CoversComeInOrderAndKeepWhoSignsThem)
     answerDialog({{"edtContact", "G. Lam"}}, "btnOK");
     CreateRptFaxCover(both, nullptr);
     ASSERT_EQ(pages.size(), 2);
-    EXPECT_TRUE(pages[1].contains("G. Lam") && pages[1].contains("\nB\n"));
+    EXPECT_TRUE(pages[1].contains("G. Lam") && pages[1].contains("\nA\n"));
     data.user = "U2";
     answerDialog({}, "btnOK");
     CreateRptFaxCover({both.first()}, nullptr);

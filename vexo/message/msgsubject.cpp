@@ -152,8 +152,12 @@ QString messageName(const QString &messageType, const Row &header, bool sysLang)
 
 QString messageTitle(const QString &messageType, const Row &header)
 {
-    const QString reference = ::messageType(messageType).reference;
-    return aVexo_common->GetMsgName(messageType) + " " + header.text(reference == "ID" ? "UMR" : reference); // an ID says nothing
+    const ::MessageType &type = ::messageType(messageType);
+    const QString name = aVexo_common->GetMsgName(messageType) + " ";
+    if (!type.sharesTables())
+        return name + header.text(type.reference);
+    const QString version = header.text("VERSION"); // the ID would say nothing
+    return name + header.text("UMR") + (version.isEmpty() ? version : " v." + version);
 }
 
 QString listTitle(const QString &messageType)

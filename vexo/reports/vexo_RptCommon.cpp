@@ -1,4 +1,5 @@
 #include "vexo/reports/vexo_RptCommon.h"
+#include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
 
 namespace {
@@ -23,21 +24,22 @@ QString dateWithHint(const QVariant &moment, TDTType kind)
 
 Rows headersOf(const QList<MessageKey> &messages)
 {
-    const MessageType &type = messageType(messages.first().type);
-    const QStringList key = QString(type.key).split(',');
-    QHash<QString, QVariantList> chosen; // values of the key's last column by those of the one before
-    QSet<QString> wanted;
-    for (const MessageKey &message : messages) {
-        chosen[key.size() > 1 ? message.values.first().toString() : QString()] << message.values.last();
-        wanted << message.text();
+    const Table &table = Catalogue::instance().table(messageType(messages.first().type).table);
+    QList<QVariantList> headers;
+    QSet<QString> printed; // a search may list one several times
+    for (const Row &header : headersNow(messages)) {
+        if (!header.exists())
+            throw texts.error("MSG_GONE");
+        const QString key = MessageKey::of(messages.first().type, header).text();
+        if (printed.contains(key))
+            continue;
+        printed << key;
+        QVariantList values;
+        for (const Column &column : table.columns)
+            values << header.value(column.name);
+        headers << values;
     }
-    QList<Where> alternatives;
-    for (const auto &[first, values] : chosen.asKeyValueRange())
-        alternatives << (key.size() > 1 ? Where().is(key.first(), first) : Where()).in(key.last(), values);
-    const Rows headers = selectRows(type.table, Where().anyOf(alternatives));
-    if (headers.size() < wanted.size())
-        throw texts.error("MSG_GONE");
-    return headers;
+    return Rows(table, headers);
 }
 
 QList<Row> RowsBelow::of(const QVariantList &above) const

@@ -370,7 +370,7 @@ void ManifestReport::containers()
         out.heading(texts("CAP_CONTAINERS"), Report::Heading | Report::Shaded);
     for (const Row one : rows) {
         const QString volume = one.text("VOL_TEU");
-        out.row({{texts("CAP_CONTAINER_NO"), one.text("CNTNR_NO"), 1.2}, {texts("CAP_SEAL_NO"), one.text("SEAL_NO"), 2},
+        out.row({{texts("CAP_CONTAINER_NO"), one.text("CNTNR_NO"), 1.2}, {texts("CAP_SEAL_NO"), one.text("SEAL_NO"), 2.4},
             {texts("CAP_REFRIGERATOR"), answer(one, "REFRIGERATOR", "CAP_REFRIGERATED", "CAP_NON_REFRIGERATED"), 1.3},
             {texts("CAP_VOLUME"), volume.isEmpty() ? volume : volume + " TEU", 0.8},
             {texts("CAP_EMPTY_IND"), answer(one, "EMPTY", "CAP_EMPTY", "CAP_LOADED"), 0.9},

@@ -117,7 +117,7 @@ void FolderView::open(const QString &folder)
     refresh();
 }
 
-void FolderView::refresh()
+void FolderView::read(bool byUser)
 {
     if (!m_type)
         return;
@@ -136,7 +136,7 @@ void FolderView::refresh()
     if (!again.isEmpty())
         m_list->selectionModel()->setCurrentIndex(again.first().topLeft(), QItemSelectionModel::NoUpdate);
     m_list->selectionModel()->select(again, QItemSelectionModel::ClearAndSelect);
-    if (again.isEmpty() && m_sorted->rowCount() > 0) // what was selected is gone: go on where it was
+    if (again.isEmpty() && byUser && m_sorted->rowCount() > 0) // what was selected is gone: go on where it was
         m_list->selectRow(qBound(0, place, m_sorted->rowCount() - 1));
     // The list is read again at intervals: it must not move under a user who looks through it.
     m_list->verticalScrollBar()->setValue(fromTop);
@@ -181,7 +181,7 @@ QString FolderView::summary() const
 Commands FolderView::enabledCommands() const
 {
     const QList<Row> entries = selection();
-    return m_type && !entries.isEmpty() && isAllowed() ? m_type->enabled(entries) : Commands();
+    return m_type && !entries.isEmpty() ? m_type->enabled(entries) : Commands();
 }
 
 bool FolderView::isAllowed() const
@@ -191,7 +191,7 @@ bool FolderView::isAllowed() const
 
 void FolderView::run(Command command)
 {
-    if (!enabledCommands().testFlag(command))
+    if (!isAllowed() || !enabledCommands().testFlag(command))
         return;
     m_type->run(command, selection());
     refresh();

@@ -20,7 +20,8 @@ public:
     explicit FolderView(QWidget *parent = nullptr);
 
     void open(const QString &folder); // "OUTBOX", "COMPANIES", ...
-    void refresh() override; // keeps the selection
+    void refresh() override { read(true); } // keeps the selection, or goes on where it was
+    void follow() { read(false); } // at intervals: what somebody else took away has no successor
     void run(Command command);
     Commands enabledCommands() const;
     bool isAllowed() const; // false: the user lacks the right that the commands need
@@ -31,6 +32,7 @@ signals:
     void selectionChanged();
 
 private:
+    void read(bool byUser);
     QList<Row> selection() const;
     Row entryAt(int row) const; // as it is sorted
     void showDetails();

@@ -286,7 +286,7 @@ void MainWindow::follow()
         return;
     try {
         if (showsFolder())
-            m_folders->refresh();
+            m_folders->follow();
         else if (hasService("VEXO"))
             callService("VEXO", {"FOLLOW_OTHERS"});
     } catch (const std::exception &) {
@@ -336,15 +336,20 @@ void MainWindow::setEnabledCommands(Commands commands, const Reasons &reasons)
 void MainWindow::showCommands()
 {
     setStatusText(listPane, m_listText);
-    // Ctrl+N writes what the list shows, where that can be written.
-    for (QAction *action : m_new->actions())
-        action->setShortcut({});
-    const QList<QAction *> all = m_new->actions();
-    const auto own =
-        std::find_if(all.begin(), all.end(), [this](QAction *action) { return action->data() == node() && action->isEnabled(); });
-    (own == all.end() ? all.first() : *own)->setShortcut(QKeySequence::New);
     const FolderType *folder = folderType(node());
-    const Commands enabled = folder ? m_folders->enabledCommands() : m_enabled;
+    const bool allowed = !folder || m_folders->isAllowed();
+    const Commands enabled = !folder ? m_enabled : allowed ? m_folders->enabledCommands() : Commands();
+    // Ctrl+N writes what the list shows; where that can't be written, a manifest.
+    const QList<QAction *> all = m_new->actions();
+    QAction *own = all.first();
+    for (QAction *action : all) {
+        action->setShortcut({});
+        if (action->data() == node() && (folder || action->isEnabled()))
+            own = action;
+    }
+    own->setShortcut(QKeySequence::New);
+    if (folder && own != all.first())
+        own->setEnabled(allowed); // the user's rights may have changed
     for (const CommandRow &row : commandRows) {
         QAction *action = m_commands.value(int(row.command));
         const auto text = [&](const QString &kind) {
@@ -355,9 +360,7 @@ void MainWindow::showCommands()
         action->setText(text("CAP_"));
         action->setEnabled(on);
         action->setVisible((folder ? folder->offered : messageCommands).testFlag(row.command));
-        const QString reason = !folder ? m_reasons.value(row.command)
-            : m_folders->isAllowed()   ? QString()
-                                       : texts("WHY_NOT_ALLOWED");
+        const QString reason = !folder ? m_reasons.value(row.command) : allowed ? QString() : texts("WHY_NOT_ALLOWED");
         action->setToolTip(on          ? tipOf(*action)
                 : reason.isEmpty() ? action->iconText() + ": " + text("WHY_")
                                    : reason);

@@ -38,6 +38,7 @@ MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new Messa
         keepLayout();
         {
             const QScopedValueRollback loading(m_loading, true);
+            m_fitted.clear();
             applyLayout(); // the arrow takes room from the title
         }
         if (!m_list->isWhole()) // others come first now
@@ -52,7 +53,7 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     const ListType &list = inLines ? subjectType(messageType) : listType(messageType);
     QSet<QString> selected;
     const QList<int> chosen = selectedRows();
-    const int row = currentIndex().row(), fromTop = row - verticalScrollBar()->value();
+    const int column = same ? currentIndex().column() : -1, row = currentIndex().row(), fromTop = row - verticalScrollBar()->value();
     const bool atTop = same && search == m_list->search() && verticalScrollBar()->value() == 0;
     const QString current = same && row >= 0 ? m_list->rowId(row) : QString();
     if (same)
@@ -72,6 +73,7 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
         order = header->sortIndicatorOrder();
     }
 
+    const bool another = &list != m_list->list();
     QScopedValueRollback loading(m_loading, true);
     const int fromLeft = same ? horizontalScrollBar()->value() : 0;
     if (!m_list->open(list, sort, order, search, limit))
@@ -91,17 +93,25 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
         const QSignalBlocker sorted(horizontalHeader());
         horizontalHeader()->setSortIndicator(m_list->columnOf(sort), order);
     }
+    if (another)
+        m_fitted.clear();
     applyLayout();
+    // Typing finds rows by the current column.
+    const int sorted = header->sortIndicatorSection();
+    const int seeking = column >= 0 && !isColumnHidden(column)         ? column
+        : sorted >= 0 && sorted < header->count() && !isColumnHidden(sorted) ? sorted
+                                                                       : firstColumn();
     if (same && row >= 0)
-        restore(selected, current, chosen.value(0, row), fromTop);
+        restore(selected, current, chosen.value(0, row), fromTop, seeking);
     else if (m_list->rowCount() > 0)
-        selectRow(0);
+        selectionModel()->setCurrentIndex(
+            m_list->index(0, seeking), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     horizontalScrollBar()->setValue(fromLeft);
     if (atTop) // what is new there comes into sight
         verticalScrollBar()->setValue(0);
 }
 
-void MessageGrid::restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop)
+void MessageGrid::restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop, int column)
 {
     int at = -1;
     const int count = m_list->rowCount();
@@ -115,9 +125,9 @@ void MessageGrid::restore(const QSet<QString> &selected, const QString &current,
     const int row = qMin(at < 0 ? formerRow : at, count - 1);
     if (row < 0)
         return;
-    selectionModel()->setCurrentIndex(m_list->index(row, firstColumn()), QItemSelectionModel::NoUpdate);
+    selectionModel()->setCurrentIndex(m_list->index(row, column), QItemSelectionModel::NoUpdate);
     if (selection.isEmpty() && !selected.isEmpty())
-        selectRow(row);
+        selectionModel()->select(currentIndex(), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     else
         selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
     verticalScrollBar()->setValue(row - fromTop);
@@ -207,15 +217,15 @@ int MessageGrid::usualWidth(int column) const
     return qMax(usual.width, int(columnCaption(m_list->messageType(), usual).size()));
 }
 
-// A column that nobody has made wider or narrower is only as wide as its title and texts need: more of them are in sight.
+// A column that nobody has made wider or narrower is only as wide as its title and texts need: more of them are in sight. While
+// the same list is open, it never becomes narrower again.
 int MessageGrid::widthOf(int column, int characters)
 {
     const int width = characters * characterWidth() + margin(column);
     const QHeaderView *header = horizontalHeader();
     const int arrow = column == header->sortIndicatorSection() ? 0 : style()->pixelMetric(QStyle::PM_HeaderMarkSize);
-    const int needed =
-        std::max({sizeHintForColumn(column), header->sectionSizeHint(column) - arrow, header->minimumSectionSize()});
-    m_fitted.remove(column);
+    const int needed = std::max(
+        {sizeHintForColumn(column), header->sectionSizeHint(column) - arrow, header->minimumSectionSize(), m_fitted.take(column)});
     if (characters != usualWidth(column) || needed >= width)
         return width;
     m_fitted[column] = needed;

@@ -75,6 +75,16 @@ QString MessageList::idOf(int row, const QList<int> &fields) const
     return id;
 }
 
+int MessageList::messageCount() const
+{
+    if (m_rowFields == m_keyFields)
+        return rowCount();
+    QSet<QString> messages;
+    for (int row = 0; row < rowCount(); ++row)
+        messages << id(row);
+    return int(messages.size());
+}
+
 Cell MessageList::cell(const QModelIndex &index) const
 {
     const int field = m_fields.at(index.column());

@@ -17,6 +17,7 @@ public:
     const QString &messageType() const { return m_type; }
     const MessageSearch &search() const { return m_search; }
     const Rows &messages() const { return m_rows; } // in the order of the query
+    int messageCount() const; // a search may list one several times
 
     Row message(int row) const { return m_rows.at(m_order.at(row)); }
     MessageKey key(int row) const { return MessageKey::of(m_type, message(row)); }

@@ -296,12 +296,13 @@ void TfrmOpenVexoMsg::showMessages(const QString &messageType)
     }
     wdbgrdOpenFrm->open(messageType, m_search, m_limit);
     const MessageList &list = wdbgrdOpenFrm->list();
+    const int count = list.messageCount();
     lblTitle->setText(listTitle(messageType));
     lblMore->setText(searchTexts("CAP_MORE", QLocale().toString(list.rowCount())));
     lblMore->setVisible(!list.isWhole());
     wdbgrdOpenFrm->setEmptyText(emptyText());
     if (host())
-        host()->setStatusText(2, texts("SET_STAUS_TEXT", QString::number(list.rowCount()) + (list.isWhole() ? "" : "+")));
+        host()->setStatusText(2, texts("SET_STAUS_TEXT", QString::number(count) + (list.isWhole() ? "" : "+")));
     OnSelectedStatusChange();
 }
 
@@ -387,8 +388,13 @@ void TfrmOpenVexoMsg::refresh()
 
 void TfrmOpenVexoMsg::follow()
 {
-    if (ntbkVexo->currentWidget() == m_summary || (!dckfrmSearch && m_limit))
-        refresh();
+    if (ntbkVexo->currentWidget() != m_summary && (dckfrmSearch || !m_limit))
+        return;
+    const QList<MessageKey> before = selected();
+    refresh();
+    const QList<MessageKey> now = selected();
+    if (std::none_of(now.begin(), now.end(), [&](const MessageKey &message) { return before.contains(message); }))
+        wdbgrdOpenFrm->clearSelection(); // what somebody else took away has no successor: a key pressed now meant the other
 }
 
 // The list's own type: after a failure to read another one, it still shows the former.
@@ -479,7 +485,8 @@ void TfrmOpenVexoMsg::newMessage(const QString &messageType)
 bool TfrmOpenVexoMsg::confirmDelete(const QList<MessageKey> &messages) const
 {
     const int count = int(messages.size());
-    QString question = texts("MSG_CONFIRM_DEL", count);
+    QString question =
+        count == 1 ? texts("MSG_CONFIRM_DEL1", messageName(messageType(), selectedRows().first())) : texts("MSG_CONFIRM_DEL", count);
     const QList<QList<MessageKey>> groups = withPartners(messages);
     if (std::any_of(groups.begin(), groups.end(), [](const QList<MessageKey> &group) { return group.size() > 1; }))
         question = messageType() == "EMRV01" ? texts("MSG_DEL_RV1", count) + "\n" + texts("MSG_DEL_RV2")

@@ -87,7 +87,7 @@ Cell manifest(const Row &row, int field)
 
 Cell versioned(const Row &row, int field)
 {
-    const int version = row.toInt("VERSION");
+    const int version = row.text(field).isEmpty() ? 0 : row.toInt("VERSION");
     return {row.text(field) + (version > 0 ? QStringLiteral(" v.%1").arg(version) : QString())};
 }
 

@@ -343,6 +343,6 @@ Rows findMessages(const MessageType &type, const MessageSearch &search, const QS
     const QString columns = manifests ? prefix + QString(manifestColumns).replace(", ", ", " + prefix) : prefix + "*";
     // Without declared types, dates stay texts until a cell shows them: most never do.
     return Connection::instance().read("SELECT " + columns + below.columns + " FROM " + from + below.tables + where.clause()
-            + orderBy(order, table, below.columns.split(", ")) + (limit ? " LIMIT " + QString::number(limit) : QString()),
+            + orderBy(order + ", MASTER_ID, CON_ID, CARGO_ID", table, below.columns.split(", ")) + (limit ? " LIMIT " + QString::number(limit) : QString()),
         where.values());
 }

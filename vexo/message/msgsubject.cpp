@@ -170,7 +170,7 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
     QString subject = listTitle(messageType);
     if (messageType == "EMCM01")
         subject = manifestSubject(header);
-    else if (::messageType(messageType).sharesTables() || messageType == "AK")
+    else if ((::messageType(messageType).sharesTables() || messageType == "AK") && !header.text("UMR").isEmpty())
         subject += " UMR : " + header.text("UMR");
     QStringList details = detailLines[messageType](header);
     details.removeAll({});

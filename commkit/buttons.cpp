@@ -2,7 +2,10 @@
 
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QMenu>
 #include <QPushButton>
+#include <QToolBar>
+#include <QToolButton>
 
 QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok, const char *cancel)
 {
@@ -25,4 +28,15 @@ QPushButton *addButton(QDialogButtonBox *buttons, const char *name)
     auto *button = buttons->addButton(QString(), QDialogButtonBox::ActionRole);
     button->setObjectName(name);
     return button;
+}
+
+void giveMenu(QAction *action, QToolBar &bar, QMenu *menu)
+{
+    action->setMenu(menu);
+    auto *button = static_cast<QToolButton *>(bar.widgetForAction(action));
+    button->setPopupMode(QToolButton::InstantPopup);
+    QObject::connect(action, &QAction::triggered, menu, [menu, button] {
+        menu->popup(button->mapToGlobal(QPoint(0, button->height())));
+        menu->setActiveAction(menu->actions().constFirst());
+    });
 }

@@ -1,11 +1,17 @@
-// The row of buttons below a dialog.
+// The row of buttons below a dialog, and buttons that open a menu.
 #pragma once
 
+class QAction;
 class QDialog;
 class QDialogButtonBox;
+class QMenu;
 class QPushButton;
+class QToolBar;
 
 // OK, the default, and Cancel.
 QDialogButtonBox *okAndCancel(QDialog *dialog, const char *ok = "btbtnOK", const char *cancel = "btbtnCancel");
 QPushButton *okButton(const QDialogButtonBox *buttons);
 QPushButton *addButton(QDialogButtonBox *buttons, const char *name);
+
+// The action's button opens the menu, and so does its key.
+void giveMenu(QAction *action, QToolBar &bar, QMenu *menu);

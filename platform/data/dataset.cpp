@@ -265,7 +265,6 @@ void DataSet::put(int field, const QVariant &value)
     if (held == stored && held.isNull() == stored.isNull())
         return;
     held = stored;
-    m_edited = true;
     emit fieldChanged(m_names.at(field));
 }
 
@@ -294,8 +293,6 @@ void DataSet::edit()
     if (m_state == State::Edit || m_state == State::Insert)
         return;
     m_before = current().values;
-    m_pendingBefore = current().pending;
-    m_edited = false;
     setState(State::Edit);
 }
 
@@ -327,10 +324,7 @@ void DataSet::post()
         return;
     if (beforePost)
         beforePost();
-    Record &record = current();
-    if (m_state == State::Edit && record.pending == Pending::None && m_edited)
-        record.pending = Pending::Updated;
-    const qint64 place = record.id;
+    const qint64 place = current().id;
     const State before = m_state;
     setState(State::Browse);
     if (m_writes == Writes::AtPost) {
@@ -354,7 +348,6 @@ void DataSet::cancel()
     qint64 place = 0;
     if (m_state == State::Edit) {
         current().values = m_before;
-        current().pending = m_pendingBefore;
         place = bookmark();
     } else {
         m_records.removeAt(m_view.at(m_current));
@@ -391,9 +384,9 @@ void DataSet::touch()
 
 bool DataSet::isChanged() const
 {
-    if (m_touched || m_state == State::Insert || (m_state == State::Edit && m_edited))
-        return true;
-    return std::any_of(m_records.begin(), m_records.end(), [](const Record &r) { return r.pending != Pending::None; });
+    return m_touched || std::any_of(m_records.begin(), m_records.end(), [](const Record &record) {
+        return record.pending != Pending::None || record.isEdited();
+    });
 }
 
 void DataSet::cancelBatch()
@@ -486,7 +479,7 @@ void DataSet::write(QList<Record> &undo)
     // Only changed columns are written and compared: what others changed beside them stays.
     QHash<QList<int>, QString> updates;
     for (Record &record : m_records) {
-        if (record.pending != Pending::Updated)
+        if (record.pending != Pending::None || !record.isEdited())
             continue;
         QList<int> changed;
         for (int i = 0; i < m_names.size(); ++i)
@@ -510,7 +503,6 @@ void DataSet::write(QList<Record> &undo)
                 throw userError("SOMEONE_ELSE", {});
         }
         record.original = record.values;
-        record.pending = Pending::None;
     }
 
     for (Record &record : m_records) {

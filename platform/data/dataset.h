@@ -90,13 +90,14 @@ signals:
     void stateChanged();
 
 private:
-    enum class Pending { None, Inserted, Updated, Removed };
+    enum class Pending { None, Inserted, Removed };
     struct Record
     {
         qint64 id = 0;
         QVariantList values;
         QVariantList original; // as in the database
         Pending pending = Pending::None;
+        bool isEdited() const { return values != original; } // what was typed and taken back isn't
     };
     int indexOf(ColumnName column) const;
     Record &current();
@@ -127,8 +128,6 @@ private:
     int m_current = -1;
     qint64 m_nextId = 1;
     QVariantList m_before; // the current row before its edit
-    Pending m_pendingBefore = Pending::None;
-    bool m_edited = false; // a field of the current row has changed since
     int m_sortField = -1;
     bool m_descending = false;
     bool m_touched = false;

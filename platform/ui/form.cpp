@@ -366,9 +366,10 @@ QString Form::text(const QString &control) const
 
 void Form::setText(const QString &control, const QString &text)
 {
-    if (Binding *binding = cell(control).binding)
+    if (Binding *binding = cell(control).binding) {
         binding->setText(text);
-    else if (auto *edit = qobject_cast<QLineEdit *>(cell(control).control)) {
+        count(cell(control));
+    } else if (auto *edit = qobject_cast<QLineEdit *>(cell(control).control)) {
         edit->setText(text);
         edit->setCursorPosition(0);
         edit->setToolTip(text);

@@ -104,6 +104,12 @@ TEST_F(DataTest, ABatchIsWrittenWholeOrStaysPending)
     bills.updateBatch();
     EXPECT_EQ(outside(), "1NEW 3X_B 4NO4");
     EXPECT_FALSE(bills.isChanged());
+    const QString stored = bills.text("MASTER_REF");
+    for (const QString &text : {stored + "X", stored}) {
+        bills.setText("MASTER_REF", text);
+        bills.post();
+        EXPECT_EQ(bills.isChanged(), text != stored); // what was taken back is no change
+    }
 }
 
 TEST_F(DataTest, ARollbackAroundABatchMakesItPendingAgain)

@@ -560,6 +560,10 @@ TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)
     updateData("M_QR", {{"DELETED", true}}, {{"REF_NO", "Q2"}});
     explorer.refresh();
     EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q3"}}}));
+    // Where somebody else took it, a key that is pressed now would reach the wrong one.
+    updateData("M_QR", {{"DELETED", true}}, {{"REF_NO", "Q3"}});
+    explorer.follow();
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>());
 }
 
 TEST_F(ExplorerTest, WhatOthersDoComesIntoSight)

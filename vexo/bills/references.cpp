@@ -120,8 +120,7 @@ QueryItemPage::QueryItemPage(MessageWindow &editor) : EditorPage(editor, "GovQue
     static_cast<QVBoxLayout *>(sheet->layout())->addStretch();
     m_body->addWidget(sheet, 1);
     applyCaptions(this, editor.objectName());
-    connect(&m_response, &DataSet::stateChanged, &editor, &MessageWindow::showChanges);
-    connect(&m_response, &DataSet::fieldChanged, &editor, &MessageWindow::showChanges);
+    watch(m_response);
 }
 
 void QueryItemPage::load(const NodePath &node)

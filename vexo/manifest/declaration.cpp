@@ -28,6 +28,7 @@ DeclarationPage::DeclarationPage(MessageWindow &editor) : EditorPage(editor, "De
         grid->addWidget(choice, line, 0, Qt::AlignTop);
         grid->addWidget(text, line, 1);
         group->addButton(choice);
+        connect(choice, &QRadioButton::toggled, &editor, &MessageWindow::showChanges);
         m_choices << qMakePair(code, choice);
     }
     grid->setRowStretch(int(m_choices.size()), 1);

@@ -171,11 +171,13 @@ StoresPage::StoresPage(MessageWindow &editor, Kind kind)
             buttons->addStretch();
             column->addLayout(buttons);
         }
+        watch(commodity.rows);
         const int place = int(m_commodities.size());
         places->addWidget(commodity.box, kind == Held ? place / 2 : place, kind == Held ? place % 2 : 0);
         m_commodities.push_back(std::move(made));
     }
     applyCaptions(this, editor.objectName());
+    connect(m_declared, &QCheckBox::toggled, &editor, &MessageWindow::showChanges);
 }
 
 StoresPage::~StoresPage() = default;

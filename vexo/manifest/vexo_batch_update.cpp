@@ -347,6 +347,8 @@ void TfrmBatchUpdateLic::add()
         edtAddLicenceNo->setFocus();
     } else if (!m_table->add(number)) {
         MessageDlgC(texts("MSG_ERR_SD_MODIFIED") + "\n" + texts("MSG_ERR_EXC_99_SD"), mtWarning);
+    } else {
+        edtAddLicenceNo->clear(); // Enter again would add it once more
     }
 }
 

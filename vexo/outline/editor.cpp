@@ -1,4 +1,5 @@
 #include "vexo/outline/editor.h"
+#include "commkit/buttons.h"
 #include "commkit/locks.h"
 #include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
@@ -13,7 +14,6 @@
 #include <QStackedWidget>
 #include <QStatusBar>
 #include <QToolBar>
-#include <QToolButton>
 #include <QVBoxLayout>
 
 namespace {
@@ -316,14 +316,8 @@ void ManifestEditor::addCommands(RecordPage &page)
     for (int level = qMin(own + 1, int(m_spec.levels.size()) - 1); level >= 0; --level)
         menu->addAction(texts(m_spec.levels[size_t(level)].record), this, [=, this] { addRecord(level); });
     QAction *add = page.command("Add", "new", {}, EditorPage::UnlessReading);
-    add->setMenu(menu);
     add->setShortcut(QKeySequence::New);
-    auto *button = static_cast<QToolButton *>(page.bar().widgetForAction(add));
-    button->setPopupMode(QToolButton::InstantPopup);
-    connect(add, &QAction::triggered, menu, [menu, button] {
-        menu->popup(button->mapToGlobal(QPoint(0, button->height())));
-        menu->setActiveAction(menu->actions().constFirst());
-    });
+    giveMenu(add, page.bar(), menu);
     page.command("Delete", "delete", [this] { deleteRecord(); });
 }
 

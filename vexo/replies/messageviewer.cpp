@@ -1,4 +1,5 @@
 #include "vexo/replies/messageviewer.h"
+#include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "commkit/guard.h"
 #include "vexo/message/msgsubject.h"
@@ -11,7 +12,6 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QToolBar>
-#include <QToolButton>
 
 namespace {
 
@@ -88,10 +88,7 @@ void MessageViewer::addReplies()
         reply("mntmByExistMT", "EMMT01", byExisting);
         reply("mntmByNewMT", "EMMT01", byNew);
     }
-    QAction *manifest = command("tlbtnManifest", "CM", {});
-    manifest->setMenu(menu);
-    if (auto *button = qobject_cast<QToolButton *>(tlbrMain->widgetForAction(manifest)))
-        button->setPopupMode(QToolButton::InstantPopup);
+    giveMenu(command("tlbtnManifest", "CM", {}), *tlbrMain, menu);
 }
 
 void MessageViewer::addSteps()

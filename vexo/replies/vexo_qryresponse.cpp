@@ -206,6 +206,8 @@ const WindowType window("EMQR01", [](const MessageKey &message, QWidget *parent)
     auto window = std::make_unique<TfrmQryResponse>(message, parent);
     window->start();
     window->startTyping();
+    for (QListWidget *items : window->findChildren<QListWidget *>()) // the arrow keys go on in the list
+        QObject::connect(items, &QListWidget::itemClicked, window.get(), [typed = window.get()] { typed->startTyping(); });
     return window.release();
 });
 

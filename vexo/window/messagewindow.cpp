@@ -49,7 +49,8 @@ MessageWindow::MessageWindow(const MessageKey &message, const Texts &texts, QWid
 QAction *MessageWindow::command(const char *name, const char *picture, std::function<void()> run)
 {
     auto *action = named(name, new QAction(icon(picture), {}, this));
-    connect(action, &QAction::triggered, this, std::move(run));
+    if (run)
+        connect(action, &QAction::triggered, this, std::move(run));
     tlbrMain->insertAction(m_last, action);
     return action;
 }

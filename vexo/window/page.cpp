@@ -38,6 +38,13 @@ QAction *EditorPage::command(const char *verb, const char *picture, std::functio
     return action;
 }
 
+void EditorPage::watch(const DataSet &rows)
+{
+    for (const auto change : {&DataSet::stateChanged, &DataSet::rowsChanged})
+        connect(&rows, change, &m_editor, &MessageWindow::showChanges);
+    connect(&rows, &DataSet::fieldChanged, &m_editor, &MessageWindow::showChanges);
+}
+
 void EditorPage::addSaveAndCancel()
 {
     command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);

@@ -36,6 +36,7 @@ public:
     QAction *command(const char *verb, const char *icon, std::function<void()> run, Allowed allowed = WhenEditable);
 
 protected:
+    void watch(const DataSet &rows); // the title tells of their changes
     void addSaveAndCancel();
     void addScrolled(QWidget *sheet); // fills the page
     virtual void applyReadOnly(bool) { }

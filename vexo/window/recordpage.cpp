@@ -78,9 +78,7 @@ RecordPage::RecordPage(MessageWindow &editor, const RecordSpec &spec) : EditorPa
             m_spec.typed(*this, control);
         applyRules();
     });
-    for (const auto change : {&DataSet::stateChanged, &DataSet::rowsChanged})
-        connect(&m_rows, change, &editor, &MessageWindow::showChanges);
-    connect(&m_rows, &DataSet::fieldChanged, &editor, &MessageWindow::showChanges);
+    watch(m_rows);
     connect(m_form, &Form::buttonClicked, this, [this](const QString &control) {
         if (m_spec.button)
             m_spec.button(*this, control);
@@ -97,7 +95,7 @@ void RecordPage::addDetail(const DetailSpec &detail)
     grid->setEditable(true);
     connect(grid, &Grid::appendRequested, this, [&, this] { appendDetail(detail); });
     connect(grid, &Grid::removeRequested, this, [&, this] { removeDetail(detail); });
-    connect(details, &DataSet::fieldChanged, this, [this] { m_rows.touch(); }); // the record counts as changed
+    watch(*details);
     auto *buttons = new QHBoxLayout;
     constexpr std::pair<const char *, void (RecordPage::*)(const DetailSpec &)> verbs[] = {
         {"CAP_ADD_ITEM", &RecordPage::appendDetail}, {"CAP_REMOVE_ITEM", &RecordPage::removeDetail},
@@ -116,9 +114,11 @@ void RecordPage::addDetail(const DetailSpec &detail)
     static_cast<QVBoxLayout *>(grid->parentWidget()->layout())->addLayout(buttons);
     if (!detail.fields.empty())
         addDetailForm(detail);
-    if (*detail.entry)
-        connect(static_cast<QLineEdit *>(m_form->control(detail.entry)), &QLineEdit::returnPressed, this,
-            [this, &detail] { appendEntry(detail); });
+    if (*detail.entry) {
+        auto *entry = static_cast<QLineEdit *>(m_form->control(detail.entry));
+        connect(entry, &QLineEdit::returnPressed, this, [this, &detail] { appendEntry(detail); });
+        connect(entry, &QLineEdit::textChanged, &m_editor, &MessageWindow::showChanges);
+    }
 }
 
 void RecordPage::addDetailForm(const DetailSpec &detail)
@@ -377,8 +377,8 @@ void RecordPage::focusFirst()
 void RecordPage::chooseDetail(const QString &number)
 {
     for (const DetailSpec &detail : m_spec.details)
-        if (DataSet &details = rowsOf(detail); details.isActive())
-            details.locate({details.table()->key.last()}, {number});
+        if (DataSet &details = rowsOf(detail); details.isActive() && details.locate({details.table()->key.last()}, {number}))
+            scrollTo(m_form->grid(detail.grid));
 }
 
 QWidget *RecordPage::focusField(const QString &wanted)

@@ -829,6 +829,9 @@ TEST_F(SearchTest, AListIsSavedWhole)
         rows << QVariantList {n};
     insertRows("M_CM", {"UMR"}, rows);
     ExportPath = folder.path() + "/";
+    explorer.showMessages("EMCM01");
+    auto *grid = explorer.findChild<MessageGrid *>();
+    grid->setInLines("EMCM01", true); // which would break the file
     panel("EMCM01").setText("cmbxCMModUID", {});
     emit dckfrmSearch->asked();
     const MessageAnswers answers;
@@ -841,6 +844,7 @@ TEST_F(SearchTest, AListIsSavedWhole)
     QFile file(folder.filePath("whole.csv"));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(QString(QStringDecoder(QStringDecoder::Utf16LE)(file.readAll())).count("\r\n"), 1 + more);
+    EXPECT_EQ(grid->model()->columnCount(), 3); // the list itself stays so
     ExportPath.clear();
 }
 

@@ -53,7 +53,8 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     const ListType &list = inLines ? subjectType(messageType) : listType(messageType);
     QSet<QString> selected;
     const QList<int> chosen = selectedRows();
-    const int column = same ? currentIndex().column() : -1, row = currentIndex().row(), fromTop = row - verticalScrollBar()->value();
+    const int column = same ? currentIndex().column() : -1, row = currentIndex().row(),
+              fromTop = row - verticalScrollBar()->value();
     const bool atTop = same && search == m_list->search() && verticalScrollBar()->value() == 0;
     const QString current = same && row >= 0 ? m_list->rowId(row) : QString();
     if (same)
@@ -96,16 +97,11 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     if (another)
         m_fitted.clear();
     applyLayout();
-    // Typing finds rows by the current column.
-    const int sorted = header->sortIndicatorSection();
-    const int seeking = column >= 0 && !isColumnHidden(column)         ? column
-        : sorted >= 0 && sorted < header->count() && !isColumnHidden(sorted) ? sorted
-                                                                       : firstColumn();
     if (same && row >= 0)
-        restore(selected, current, chosen.value(0, row), fromTop, seeking);
+        restore(selected, current, chosen.value(0, row), fromTop, seekColumn(column));
     else if (m_list->rowCount() > 0)
         selectionModel()->setCurrentIndex(
-            m_list->index(0, seeking), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+            m_list->index(0, seekColumn(column)), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     horizontalScrollBar()->setValue(fromLeft);
     if (atTop) // what is new there comes into sight
         verticalScrollBar()->setValue(0);
@@ -172,6 +168,15 @@ int MessageGrid::firstColumn() const
     return 0;
 }
 
+// By which typing finds rows: where the user was, else what the list is sorted by.
+int MessageGrid::seekColumn(int former) const
+{
+    for (const int column : {former, horizontalHeader()->sortIndicatorSection()})
+        if (column >= 0 && column < horizontalHeader()->count() && !isColumnHidden(column))
+            return column;
+    return firstColumn();
+}
+
 // Widths are kept in characters; icons come on top.
 int MessageGrid::margin(int column) const
 {
@@ -224,8 +229,8 @@ int MessageGrid::widthOf(int column, int characters)
     const int width = characters * characterWidth() + margin(column);
     const QHeaderView *header = horizontalHeader();
     const int arrow = column == header->sortIndicatorSection() ? 0 : style()->pixelMetric(QStyle::PM_HeaderMarkSize);
-    const int needed = std::max(
-        {sizeHintForColumn(column), header->sectionSizeHint(column) - arrow, header->minimumSectionSize(), m_fitted.take(column)});
+    const int needed = std::max({sizeHintForColumn(column), header->sectionSizeHint(column) - arrow, header->minimumSectionSize(),
+        m_fitted.take(column)});
     if (characters != usualWidth(column) || needed >= width)
         return width;
     m_fitted[column] = needed;

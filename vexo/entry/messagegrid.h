@@ -52,6 +52,7 @@ private:
     int usualWidth(int column) const; // in characters, until the user changes it
     int characterWidth() const;
     int firstColumn() const; // that is shown
+    int seekColumn(int former) const;
     void restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop, int column);
 
     MessageList *m_list;

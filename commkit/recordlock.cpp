@@ -1,9 +1,11 @@
 #include "commkit/recordlock.h"
 #include "commkit/locks.h"
+#include "platform/data/release.h"
 #include "platform/service/host.h"
 
 RecordLock::RecordLock(const QString &table, const Where &row) : m_table(table), m_row(row)
 {
+    releaseRest();
     const QString user = Host::instance().data->userId();
     const auto takeFrom = [&](const QString &holder) {
         return updateData(table, {{"LOCK_USR", user}}, Where(row).is("LOCK_USR", holder)) > 0;
@@ -20,9 +22,7 @@ RecordLock::~RecordLock()
 {
     if (!m_holder.isEmpty())
         return;
-    try {
-        updateData(m_table, {{"LOCK_USR", {}}}, Where(m_row).is("LOCK_USR", Host::instance().data->userId()));
-    } catch (const Error &error) {
-        qWarning("A profile stays locked: %s", error.what());
-    }
+    release([table = m_table, own = Where(m_row).is("LOCK_USR", Host::instance().data->userId())] {
+        updateData(table, {{"LOCK_USR", {}}}, own);
+    });
 }

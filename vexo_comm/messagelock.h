@@ -1,6 +1,7 @@
 // Frees messages that this program has locked for itself, whatever happens meanwhile.
 #pragma once
 
+#include "platform/data/release.h"
 #include "vexo_comm/vexo_common.h"
 
 //     if (!aVexo_common->TakeTotalLock(message))
@@ -16,12 +17,7 @@ public:
 
     static void release(const QList<MessageKey> &messages)
     {
-        try {
-            aVexo_common->FreeTotalLocks(messages);
-        } catch (const Error &error) {
-            qWarning(
-                "%s and %d others stay locked: %s", qPrintable(messages.first().text()), int(messages.size()) - 1, error.what());
-        }
+        ::release([=] { aVexo_common->FreeTotalLocks(messages); });
     }
 
 private:

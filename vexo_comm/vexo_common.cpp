@@ -1,6 +1,7 @@
 #include "vexo_comm/vexo_common.h"
 #include "platform/data/archive.h"
 #include "platform/data/messagerows.h"
+#include "platform/data/release.h"
 #include "vexo_comm/outline.h"
 
 #include <QDir>
@@ -193,6 +194,7 @@ Row TVexo_common::SetLockUsr(const MessageKey &message)
     const MessageType &type = messageType(message.type);
     if (!type.outgoing)
         return message.header();
+    releaseRest();
     const Row header = MoveLockUsr(type.table, {}, message.where().is("TOTALLOCK", 0).is("DELETED", 0)).first();
     if (!header.exists())
         throw texts.error("MSG_TAKEN_MEANWHILE", GetMsgName(message.type));
@@ -514,8 +516,8 @@ QString TVexo_common::GetEMMADetailsFromDataSet(const Row &header, bool sysLang)
         + value(header.text("MFT_REF_NO"));
 
     const char *dateLabel = bound == "I" ? "ARRIVAL_DT" : bound == "O" ? "DEPARTURE_DT" : "SHIP_DT";
-    QString ship = GetIOBoundText(bound, sysLang) + text(dateLabel, sysLang)
-        + value(header.toDateTime("SHIP_DATE").toString("yyyy/MM/dd"));
+    QString ship =
+        GetIOBoundText(bound, sysLang) + text(dateLabel, sysLang) + value(header.toDateTime("SHIP_DATE").toString("yyyy/MM/dd"));
     if (!header.text("VESSEL_ID").isEmpty())
         ship += filled("VESSEL_ID", header.text("VESSEL_ID"));
     else

@@ -183,6 +183,10 @@ QSqlQuery &Connection::execute(const QString &sql, const QVariantList &values)
     const bool harmless = !understood || refused || sql.startsWith("SELECT") || sql.startsWith("BEGIN");
     if ((outdated && m_depth == 0) || ((refused || !isOpen()) && harmless && reconnect()))
         return execute(sql, values);
+    if (m_server && (refused || !isOpen())) {
+        const Error away = userError("SERVER_AWAY", {});
+        throw Outage(away.text(), reason(error) + "\n" + sql, away.log());
+    }
     fail(error, sql);
 }
 

@@ -1,6 +1,7 @@
 #include "tests/support/database.h"
 
 #include "platform/data/messagerows.h"
+#include "platform/data/release.h"
 #include "platform/data/schema.h"
 
 namespace {
@@ -110,6 +111,24 @@ TEST_F(DataTest, ABatchIsWrittenWholeOrStaysPending)
         bills.post();
         EXPECT_EQ(bills.isChanged(), text != stored); // what was taken back is no change
     }
+}
+
+TEST_F(DataTest, WhatCannotBeReleasedNowIsReleasedLater)
+{
+    QStringList released;
+    bool away = true;
+    release([&] {
+        if (away)
+            throw Outage(Error("away"));
+        released << "first";
+    });
+    release([] { throw Error("refused"); }); // keeps no other waiting
+    release([&] { released << "second"; });
+    EXPECT_THROW(releaseRest(), Outage); // before a mark is set anew
+    EXPECT_EQ(released, QStringList());
+    away = false;
+    releaseRest();
+    EXPECT_EQ(released, QStringList({"first", "second"}));
 }
 
 TEST_F(DataTest, ARollbackAroundABatchMakesItPendingAgain)

@@ -24,7 +24,8 @@ constexpr LevelSpec levels[] = {
         [](const Row &bill) {
             return billCaption(0, bill.text("MASTER_REF"), bill.text("CONSOLIDATION"))
                 + (bill.text("AMEND_IND") == "D" ? deleted : "");
-        }},
+        },
+        "MASTER_REF"},
     {"CNSGNT", "Consignment", "CAP_A_CNSGNT",
         [](const Row &row) {
             return joinReferences({row.text("HSE_REF1"), row.text("HSE_REF2"), row.text("HSE_REF3"), row.text("HSE_REF4"),

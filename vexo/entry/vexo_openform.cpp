@@ -159,7 +159,14 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
     connect(wdbgrdOpenFrm, &MessageGrid::openAsked, this, command(&TfrmOpenVexoMsg::openSelected));
     connect(wdbgrdOpenFrm, &MessageGrid::deleteAsked, this, command(&TfrmOpenVexoMsg::deleteSelected));
     connect(wdbgrdOpenFrm, &MessageGrid::reloadAsked, this, command(&TfrmOpenVexoMsg::refresh));
-    connect(&messageChanges(), &MessageChanges::happened, this, command(&TfrmOpenVexoMsg::refresh));
+    connect(&messageChanges(), &MessageChanges::happened, this, [this] {
+        guarded([this] {
+            try {
+                refresh();
+            } catch (const Outage &) { // whoever did it has heard of that
+            }
+        });
+    });
     connect(wdbgrdOpenFrm, &MessageGrid::selectionMoved, this, command(&TfrmOpenVexoMsg::OnSelectedStatusChange));
     connect(wdbgrdOpenFrm, &QWidget::customContextMenuRequested, this,
         [this](const QPoint &at) { guarded([&] { popUp(wdbgrdOpenFrm->viewport()->mapToGlobal(at)); }); });
@@ -485,8 +492,8 @@ void TfrmOpenVexoMsg::newMessage(const QString &messageType)
 bool TfrmOpenVexoMsg::confirmDelete(const QList<MessageKey> &messages) const
 {
     const int count = int(messages.size());
-    QString question =
-        count == 1 ? texts("MSG_CONFIRM_DEL1", messageName(messageType(), selectedRows().first())) : texts("MSG_CONFIRM_DEL", count);
+    QString question = count == 1 ? texts("MSG_CONFIRM_DEL1", messageName(messageType(), selectedRows().first()))
+                                  : texts("MSG_CONFIRM_DEL", count);
     const QList<QList<MessageKey>> groups = withPartners(messages);
     if (std::any_of(groups.begin(), groups.end(), [](const QList<MessageKey> &group) { return group.size() > 1; }))
         question = messageType() == "EMRV01" ? texts("MSG_DEL_RV1", count) + "\n" + texts("MSG_DEL_RV2")

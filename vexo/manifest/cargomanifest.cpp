@@ -9,9 +9,8 @@ const Texts texts("vexo_main.lng");
 
 constexpr LevelSpec levels[] = {
     {"MASTER", "Master", "CAP_A_MASTER",
-        [](const Row &bill) {
-            return billCaption(bill.toInt("MASTER_ID"), bill.text("MASTER_REF"), bill.text("CONSOLIDATION"));
-        }},
+        [](const Row &bill) { return billCaption(bill.toInt("MASTER_ID"), bill.text("MASTER_REF"), bill.text("CONSOLIDATION")); },
+        "MASTER_REF"},
     {"CNSGNT", "Consignment", "CAP_A_CNSGNT",
         [](const Row &row) {
             return consignmentCaption(row.toInt("CON_ID"),

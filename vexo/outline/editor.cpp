@@ -286,8 +286,13 @@ void ManifestEditor::reload()
 // Whoever had the node first may have left it since.
 void ManifestEditor::lookAgain()
 {
-    if (m_readOnly && !m_reading && page() && !page()->isClosed() && moveUser({}, m_node) && !isTaken())
-        refresh();
+    if (!m_readOnly || m_reading || !page() || page()->isClosed())
+        return;
+    try {
+        if (moveUser({}, m_node) && !isTaken())
+            refresh();
+    } catch (const Outage &) { // nobody asked for it; the box would bring the window back, and so the next one
+    }
 }
 
 void ManifestEditor::changeEvent(QEvent *event)

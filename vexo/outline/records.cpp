@@ -78,6 +78,10 @@ NodePath insertRecord(
         updateData(table.parent, {{counter, next + 1}}, parent);
     }
 
+    for (const auto &[column, value] : fields) // somebody else may have entered the same since the user was asked
+        if (column == QLatin1String(own.unique) && countRows(table.name, Where(siblings).is(column, value)))
+            throw userError("TWIN", {});
+
     Fields row {{table.messageKey(), message.values.first()}};
     for (int i = 0; i < above.size(); ++i)
         row << qMakePair(table.key.at(i + 1), above.at(i));

@@ -16,6 +16,7 @@ struct LevelSpec
     const char *folder; // caption of the outline node that holds the records
     const char *record; // text key of what one of them is called
     QString (*caption)(const Row &record); // as the outline stores it
+    const char *unique = ""; // column that no two of them share
 };
 
 // A further command of a list, actn<actions><verb>; its text is CAP_<VERB> of the editor's texts.

@@ -17,10 +17,21 @@ constexpr int pause = 100; // milliseconds
 
 const Where job {{"NAME", archiveJob}};
 
+// Years ahead, a workstation's clock would archive what people are working on.
+bool isClockRight()
+{
+    if (!Connection::instance().isServer())
+        return true;
+    const QDateTime server = Connection::instance().read("SELECT LOCALTIMESTAMP AS NOW").first().toDateTime("NOW");
+    return qAbs(server.daysTo(CurrentDT())) <= 1;
+}
+
 bool isDue()
 {
     const Row row = selectRow("SCHEDULED_JOB", job);
-    return row.exists() && Schedule::of(row).after(row.toDateTime("LAST_RUN")) <= CurrentDT();
+    const QDateTime now = CurrentDT(), last = row.toDateTime("LAST_RUN");
+    // A last run in the future was written by a wrong clock, and tells nothing.
+    return row.exists() && Schedule::of(row).after(last > now ? QDateTime() : last) <= now && isClockRight();
 }
 
 // Held by whoever archives, on whatever workstation.

@@ -2,6 +2,7 @@
 #include "commkit/captions.h"
 #include "commkit/guard.h"
 #include "commkit/progress.h"
+#include "platform/data/release.h"
 #include "platform/ui/icons.h"
 #include "vexo/dialogs/entrydialog.h"
 #include "vexo/message/msgstate.h"
@@ -99,6 +100,7 @@ bool MessageWindow::refresh()
 {
     if (m_busy || !leavePage())
         return false;
+    requireRight();
     m_maySign.reset();
     aVexo_common->ReleaseAbandonedLocks(m_message);
     if (m_reading && m_sign && opensAtOnce(m_message)) // whoever was first has left
@@ -166,8 +168,17 @@ RowContext MessageWindow::rowContext()
 
 // ---- Its status
 
+// It may have been withdrawn since the window opened.
+void MessageWindow::requireRight() const
+{
+    const char *party = messageType(m_message.type).party;
+    if (!Host::instance().data->accessAllowed("VEXO", m_header.text(party), Right::OpenOrCreate))
+        throw Texts("vexo_openform.lng").error("MSG_NO_RIGHT_OPEN");
+}
+
 void MessageWindow::resetStatus(Transaction &t)
 {
+    requireRight();
     const MessageType &type = messageType(m_message.type);
     const auto stored = [&] { return MessageState::of(type, lockRows(type.table, m_message.where()).first()); };
     MessageState state = stored();
@@ -334,6 +345,7 @@ void MessageWindow::sign()
 
 void MessageWindow::join()
 {
+    releaseRest();
     const MessageType &type = messageType(m_message.type);
     const Where free = m_message.where().is("LOCK_USR", "").is("TOTALLOCK", 0).is("DELETED", 0);
     const auto take = [&] { return updateData(type.table, {{"LOCK_USR", aVexo_common->GetUsrID() + ";"}}, free) == 1; };
@@ -382,9 +394,10 @@ void MessageWindow::closeEvent(QCloseEvent *event)
         try {
             releaseUser();
         } catch (const Error &error) {
-            // Without its database the window could never be closed. The next opening takes the user's marks away.
+            // Without its database the window could never be closed.
             if (MessageDlgC(error.text() + "\n\n" + words("MSG_CLOSE_ANYWAY"), mtError, mbYesNo) != mrYes)
                 return;
+            release([message = m_message] { aVexo_common->ClearLockUsr(message); });
         }
     }
     if (m_findings)

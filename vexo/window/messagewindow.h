@@ -72,6 +72,7 @@ protected:
     QString whyReadOnly(const QString &first) const;
     virtual MessageKey printed() const { return m_message; }
     virtual void releaseUser();
+    void requireRight() const;
     void showOther(const MessageKey &message); // in place of this one, which nobody edits
     virtual void showHeader(); // title, commands and what else tells of it
     // Columns that go with the status: a change sets them back, a validation marks the message while it runs.

@@ -350,7 +350,7 @@ TEST_F(SigningTest, MessagesInUseAreLeftOutAndNoLockRemains)
         MessageAnswers answers;
         updateData("CMPY_C", {{"EMAIL", ""}}, {});
         EXPECT_EQ(outcomes(sign(messages)), (QList<int>(3, SignResult::Skipped))); // before any pass phrase is asked
-        EXPECT_TRUE(answers.messages().value(0).contains("no e-mail address"));
+        EXPECT_TRUE(answers.messages().value(0).contains("no email address"));
         EXPECT_EQ(answers.messages().size(), 1);
         updateData("CMPY_C", {{"EMAIL", "a@b"}}, {});
     }
@@ -371,7 +371,8 @@ TEST_F(SigningTest, ACompanyWithoutAKeyKeepsNoOtherFromSigning)
     const MessageAnswers answers;
     const auto results = sign({manifest("B1", "DEMO002"), manifest("A1")});
     EXPECT_EQ(outcomes(results), (QList<int> {SignResult::Skipped, SignResult::Signed}));
-    EXPECT_EQ(results.first().reason, "There is no signing key for DEMO002.");
+    EXPECT_EQ(results.first().reason,
+        "There is no signing key for DEMO002. Install one in the company's profile, on the tab Signing.");
 }
 
 TEST_F(SigningTest, AfterAFailureTheUserMayStop)

@@ -124,7 +124,7 @@ TEST_F(Profiles, TheFirstFaultIsNamedAndShown)
         {"dbedtTel", "12!3$", "!, $", "TabGL"},
         {"edtBRNo", "12345678-1A2", "business registration number has", "TabGL"},
         {"edtBRNo", "1234567-123", "business registration number has", "TabGL"},
-        {"dbedtEmail", "", "mail address", "TabMA"},
+        {"dbedtEmail", "", "email address", "TabMA"},
         {"dbedtPOP3Port", "65536", "above 65535", "TabMA"},
         {"dbedtPOP3Port", "11o", "must be a number", "TabMA"},
         {"edtSignPwd", "Sesame", "certificate authority", "TabSign"},

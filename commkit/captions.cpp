@@ -8,7 +8,9 @@
 #include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QLabel>
+#include <QLayout>
 #include <QPushButton>
+#include <QSplitter>
 #include <QTabWidget>
 #include <QToolBar>
 
@@ -44,11 +46,12 @@ void setItems(QComboBox &box, const QString &file)
                 box.setItemText(i, text);
 }
 
-// OK and Cancel read the same everywhere, unless a form's own file says otherwise.
+// OK, Cancel and Close read the same everywhere, unless a form's own file says otherwise.
 void setButtons(QWidget &window)
 {
     for (const auto *box : window.findChildren<QDialogButtonBox *>())
-        for (const auto &[which, key] : {std::pair {QDialogButtonBox::Ok, "DLG_OK"}, {QDialogButtonBox::Cancel, "DLG_CANCEL"}})
+        for (const auto &[which, key] : {std::pair {QDialogButtonBox::Ok, "DLG_OK"}, {QDialogButtonBox::Cancel, "DLG_CANCEL"},
+                 {QDialogButtonBox::Close, "DLG_CLOSE"}})
             if (QPushButton *button = box->button(which))
                 if (const QString text = Lang_XLat(gsUserLang, "CustDialogs.lng", key); !text.isEmpty())
                     button->setText(text);
@@ -78,6 +81,44 @@ QString tipOf(const QAction &action, const QString &text)
     return keys.isEmpty() ? tip : tip + " (" + keys + ")";
 }
 
+// What lies in a widget, as it is read: layouts tell, and so do tabs and splitters.
+static QWidgetList inside(const QWidget &widget)
+{
+    QWidgetList parts;
+    const std::function<void(const QLayout *)> add = [&](const QLayout *layout) {
+        for (int i = 0; layout && i < layout->count(); ++i)
+            if (QWidget *part = layout->itemAt(i)->widget())
+                parts << part;
+            else
+                add(layout->itemAt(i)->layout());
+    };
+    if (const auto *tabs = qobject_cast<const QTabWidget *>(&widget))
+        parts << tabs->tabBar();
+    if (const auto *splitter = qobject_cast<const QSplitter *>(&widget))
+        for (int i = 0; i < splitter->count(); ++i)
+            parts << splitter->widget(i);
+    add(widget.layout());
+    for (QObject *child : widget.children())
+        if (auto *part = qobject_cast<QWidget *>(child); part && !part->isWindow() && !parts.contains(part))
+            parts << part;
+    return parts;
+}
+
+void orderTabs(QWidget *window)
+{
+    QWidget *last = nullptr;
+    const std::function<void(QWidget *)> add = [&](QWidget *widget) {
+        if (widget->focusPolicy() & Qt::TabFocus) {
+            if (last)
+                QWidget::setTabOrder(last, widget);
+            last = widget;
+        }
+        for (QWidget *part : inside(*widget))
+            add(part);
+    };
+    add(window);
+}
+
 void applyCaptions(QWidget *window, const QString &form)
 {
     const QString file = form + ".cap";
@@ -95,6 +136,7 @@ void applyCaptions(QWidget *window, const QString &form)
             setCaption(object, text);
         setHint(object, Lang_XLat(gsUserLang, file, object->objectName() + ".hint"));
     }
+    orderTabs(window);
 }
 
 void applyCaptions(QWidget *window)

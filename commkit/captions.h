@@ -12,6 +12,10 @@ class QWidget;
 void applyCaptions(QWidget *window, const QString &form);
 void applyCaptions(QWidget *window);
 
+// Tab goes through the window as the eye does, in whatever order its parts were made. applyCaptions() sees to it; whoever adds a
+// part later calls it again.
+void orderTabs(QWidget *window);
+
 // Gives a new control the name that its caption is found by: layout->addWidget(named("lblTotal", new QLabel)).
 template <typename Control>
 Control *named(const char *name, Control *control)

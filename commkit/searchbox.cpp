@@ -122,8 +122,10 @@ QWidget *SearchBox::addField(const QString &name, const Criterion &criterion, co
         field = box;
     } else {
         auto *edit = new QLineEdit(this);
-        if (criterion.maxLength)
+        if (criterion.maxLength) {
             edit->setMaxLength(criterion.maxLength);
+            edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance('0') * qMin(criterion.maxLength, 14) + 16);
+        }
         if (criterion.upperCase)
             typeCapitals(edit);
         if (criterion.find == Find::From || criterion.find == Find::To) {

@@ -319,7 +319,11 @@ bool sendOutbox(const QString &folder, const Output &report)
         throw texts.error("NO_FOLDER", folder);
     const Lock turn = takeTurn();
     const Rows waiting = selectRows("MSG_LOG", Where().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = 'OUTBOX')"), "UR");
-    const auto name = [](const Row &entry) { return entry.text("MSG_ID") + " " + MessageKey::ofLog(entry).text(); };
+    const auto name = [](const Row &entry) {
+        const MessageKey message = MessageKey::ofLog(entry);
+        return entry.text("MSG_ID") + " "
+            + (messageType(message.type).sharesTables() ? message.header().text("UMR") : message.text());
+    };
     return forEach(waiting, report, name, [&](const Row &entry) {
         send(entry, QDir(folder));
         return texts("SENT");

@@ -74,6 +74,12 @@ static QString padded(const QString &number, const char *picture)
     return whole + "." + fraction.leftJustified(decimals, '0');
 }
 
+void RefusedTyping::refuse(QWidget &field)
+{
+    m_since.start();
+    QToolTip::showText(field.mapToGlobal(QPoint(0, field.height() / 2)), userError("NOT_TAKEN", {}).text(), &field);
+}
+
 Binding::Binding(QWidget *control, DataSet &data, const FieldSpec &spec)
     : QObject(control), m_control(control), m_data(&data), m_spec(spec), m_picture(pictureExpression(spec.picture))
 {
@@ -200,7 +206,7 @@ bool Binding::exceeds(const QString &text) const
 }
 
 // What is above the limit goes from where the user types or pastes; a longer stored text may stay as long as it is.
-QString Binding::limited(QString text, int &caret) const
+QString Binding::limited(QString text, int &caret)
 {
     if (m_spec.kind == FieldKind::Memo) {
         const QString before = text.left(caret);
@@ -212,10 +218,14 @@ QString Binding::limited(QString text, int &caret) const
     text = singleLine(text);
     if (m_spec.upperCase && text.toUpper().size() == text.size())
         text = text.toUpper();
-    if (!allows(text)) {
+    const bool goesOn = m_refused.goesOn() && text.size() > m_last.size();
+    if (goesOn || !allows(text)) {
+        if (goesOn || QString(".,").contains(text.mid(caret - 1, 1)))
+            m_refused.refuse(*m_control);
         caret = qMax(0, caret - int(text.size() - m_last.size()));
         return m_last;
     }
+    m_refused = {};
     if (exceeds(text)) {
         const qsizetype excess = text.size() - qMax(qsizetype(m_limit), m_last.size());
         const int from = qMax(0, caret - int(excess));

@@ -14,6 +14,17 @@
 class QComboBox;
 class QLineEdit;
 
+// A number refuses the digits that follow a refused point or comma at once, too: "12.5" must not become 125.
+class RefusedTyping
+{
+public:
+    void refuse(QWidget &field); // and tells the user
+    bool goesOn() const { return m_since.isValid() && m_since.elapsed() < 1500; }
+
+private:
+    QElapsedTimer m_since;
+};
+
 class Binding : public QObject
 {
     Q_OBJECT
@@ -45,7 +56,7 @@ private:
     bool isSeeking() const { return m_pause.isValid() && m_pause.elapsed() < 1500; } // after a pause a new word begins
     void catchUp(); // with a text that a completer has finished
     bool allows(const QString &text) const;
-    QString limited(QString text, int &caret) const;
+    QString limited(QString text, int &caret);
     QString wrapped(const QString &text) const;
     void stepOverBreak(int key); // Backspace and Delete take the character beyond a shown line break
     void show(const QString &text);
@@ -64,6 +75,7 @@ private:
     QString m_sought; // typed into a drop-down
     int m_unsought = -1; // what it had before
     QElapsedTimer m_pause; // since then
+    RefusedTyping m_refused;
     bool m_exceeding = false;
     bool m_unfinished = false;
     bool m_storing = false;

@@ -23,7 +23,8 @@ QSize FlowGrid::minimumSize() const
             unit = qMax(unit, cell.item->minimumSize().width() / cell.span);
     const QMargins margins = contentsMargins();
     const int width = qMin(unit * 12, 600) + margins.left() + margins.right();
-    return {width, place(QRect(0, 0, qMax(width, geometry().width()), 0), false)};
+    const int given = parentWidget() ? parentWidget()->width() : geometry().width();
+    return {width, place(QRect(0, 0, qMax(width, given), 0), false)};
 }
 
 void FlowGrid::setGeometry(const QRect &rect)

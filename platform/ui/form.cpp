@@ -2,6 +2,7 @@
 #include "platform/ui/flowgrid.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/passwordedit.h"
+#include "platform/ui/ticklabel.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -30,8 +31,10 @@ QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
     case FieldKind::Note:
     case FieldKind::Memo: {
         auto *memo = new QPlainTextEdit(parent);
-        if (spec.wrap) // the lines shown are the field's own
+        if (spec.wrap) { // the lines shown are the field's own
             memo->setLineWrapMode(QPlainTextEdit::NoWrap);
+            memo->setMinimumWidth(memo->fontMetrics().averageCharWidth() * spec.wrap);
+        }
         memo->setFixedHeight(memo->fontMetrics().lineSpacing() * spec.rows + 12);
         return memo;
     }
@@ -108,6 +111,10 @@ Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, Code
     };
     connect(&data, &DataSet::opened, this, shown);
     connect(&data, &DataSet::currentChanged, this, shown);
+    connect(&data, &DataSet::fieldChanged, this, [this] { // by a rule too
+        for (const Cell &cell : std::as_const(m_cells))
+            count(cell);
+    });
 }
 
 void Form::add(const FieldSpec &spec, QWidget *group)
@@ -121,9 +128,10 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     auto *head = new QHBoxLayout;
     head->setSpacing(2);
     rows->addLayout(head);
-    cell.label = new QLabel(QStringLiteral(" "), cell.box);
+    const bool ticked = spec.kind == FieldKind::Check && *spec.label;
+    cell.label = ticked ? new TickLabel(cell.box) : new QLabel(QStringLiteral(" "), cell.box);
     cell.label->setObjectName(spec.label);
-    head->addWidget(cell.label);
+    head->addWidget(ticked ? new QLabel(QStringLiteral(" "), cell.box) : cell.label);
     cell.mark = new QLabel(QStringLiteral("*"), cell.box);
     cell.mark->setObjectName(spec.mark);
     redden(cell.mark, true);
@@ -139,13 +147,16 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     auto *line = new QHBoxLayout;
     line->setSpacing(2);
     rows->addLayout(line);
-    line->addWidget(cell.control, 1);
+    line->addWidget(cell.control, !ticked);
+    if (ticked)
+        line->addWidget(cell.label, 1);
     if (*spec.button) {
         auto *button = new QToolButton(cell.box);
         button->setObjectName(spec.button);
         button->setText(QStringLiteral("..."));
         // Typing goes from field to field; Alt+Down opens what the button opens.
-        button->setFocusPolicy(Qt::NoFocus);
+        if (spec.kind != FieldKind::Text)
+            button->setFocusPolicy(Qt::NoFocus);
         auto *key = new QShortcut(QKeySequence("Alt+Down"), cell.control);
         key->setContext(Qt::WidgetShortcut);
         connect(key, &QShortcut::activated, button, &QToolButton::click);

@@ -34,8 +34,20 @@ public:
         // A stored text may be longer than the limit; it is never cut by opening the cell.
         if (column.maxLength)
             edit->setMaxLength(qMax(column.maxLength, int(index.data(Qt::EditRole).toString().size())));
-        if (*column.picture)
+        if (*column.picture) {
             edit->setValidator(new QRegularExpressionValidator(pictureExpression(column.picture), edit));
+            const auto refused = std::make_shared<std::pair<RefusedTyping, QString>>(); // and the text before
+            connect(edit, &QLineEdit::inputRejected, edit, [edit, refused] {
+                refused->first.refuse(*edit);
+                refused->second = edit->text();
+            });
+            connect(edit, &QLineEdit::textEdited, edit, [edit, refused](const QString &text) {
+                if (!refused->first.goesOn() || text.size() <= refused->second.size())
+                    return;
+                edit->setText(refused->second);
+                refused->first.refuse(*edit);
+            });
+        }
         if (column.upperCase)
             typeCapitals(edit);
         return edit;

@@ -184,6 +184,9 @@ TEST_F(FormTest, ANumberTakesNoLetters)
     EXPECT_EQ(version->text(), "12");
     form.flush();
     EXPECT_EQ(data.toInt("VERSION"), 12);
+    version->clear();
+    QTest::keyClicks(version, "12.5"); // isn't 125
+    EXPECT_EQ(version->text(), "12");
 }
 
 TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)

@@ -81,7 +81,9 @@ BillEditor::BillEditor(const EditorSpec &spec, const MessageKey &message, QWidge
         line->addWidget(value);
         line->addSpacing(20);
     }
-    line->addStretch();
+    auto *last = findChild<QLabel *>("lblFStatement"); // in a large font it takes two lines rather than a wider window
+    last->setWordWrap(true);
+    line->setStretchFactor(last, 1);
     tlbtnOptional = command("tlbtnOptional", "fields", [this] { showOptionalFields(tlbtnOptional->isChecked()); });
     tlbtnOptional->setCheckable(true);
     tlbtnOptional->setChecked(aVexo_common->GetOptionalFld(message.type));

@@ -336,7 +336,9 @@ void TfrmOpenVexoMsg::openSearch(const QString &messageType)
 {
     delete dckfrmSearch;
     dckfrmSearch = new TdckfrmSearch(messageType, this);
+    dckfrmSearch->resize(width(), 0); // else the window would grow by what a narrow one needs
     m_page->insertWidget(1, dckfrmSearch);
+    orderTabs(this);
     m_search = dckfrmSearch->wanted();
     connect(dckfrmSearch, &SearchBox::asked, this, [this] {
         guarded([this] {

@@ -1,11 +1,10 @@
 #include "vexo/manifest/declaration.h"
 #include "commkit/captions.h"
 #include "commkit/coderows.h"
+#include "platform/ui/ticklabel.h"
 
 #include <QButtonGroup>
-#include <QEvent>
 #include <QGridLayout>
-#include <QLabel>
 #include <QRadioButton>
 
 DeclarationPage::DeclarationPage(MessageWindow &editor) : EditorPage(editor, "Declaration", "Declaration")
@@ -20,10 +19,9 @@ DeclarationPage::DeclarationPage(MessageWindow &editor) : EditorPage(editor, "De
         const QString code = row.text("DECLARE_CODE");
         auto *choice = new QRadioButton(code, sheet);
         choice->setObjectName("rdbtn" + code);
-        auto *text = new QLabel(row.text("DECLARE_DESC"), sheet);
+        auto *text = new TickLabel(row.text("DECLARE_DESC"), sheet);
         text->setWordWrap(true);
         text->setBuddy(choice);
-        text->installEventFilter(this); // a click on the text chooses it too
         const int line = int(m_choices.size());
         grid->addWidget(choice, line, 0, Qt::AlignTop);
         grid->addWidget(text, line, 1);
@@ -34,13 +32,6 @@ DeclarationPage::DeclarationPage(MessageWindow &editor) : EditorPage(editor, "De
     grid->setRowStretch(int(m_choices.size()), 1);
     addScrolled(sheet);
     applyCaptions(this, editor.objectName());
-}
-
-bool DeclarationPage::eventFilter(QObject *object, QEvent *event)
-{
-    if (auto *text = qobject_cast<QLabel *>(object); text && event->type() == QEvent::MouseButtonRelease)
-        static_cast<QRadioButton *>(text->buddy())->click();
-    return EditorPage::eventFilter(object, event);
 }
 
 void DeclarationPage::load(const NodePath &)

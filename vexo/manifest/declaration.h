@@ -20,7 +20,6 @@ public:
 
 private:
     void applyReadOnly(bool readOnly) override;
-    bool eventFilter(QObject *object, QEvent *event) override;
     QString chosen() const;
 
     QList<QPair<QString, QRadioButton *>> m_choices; // by declaration code

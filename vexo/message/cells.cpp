@@ -65,14 +65,14 @@ void CellPainter::paint(QPainter *painter, const QStyleOptionViewItem &option, c
         paintSign(*mark, line.right() + gap);
     }
     const QPalette::ColorGroup group = item.state & QStyle::State_Active ? QPalette::Active : QPalette::Inactive;
+    const auto cut = cell.text.contains('\n') ? Qt::ElideMiddle : Qt::ElideRight; // a subject's reference stands at its end
     painter->save();
     painter->setFont(item.font);
     for (const QString &text : cell.text.split('\n')) {
         const bool warn = !selected && !cell.overdue.isEmpty() && text.contains(cell.overdue);
         painter->setPen(
             warn ? warningColour() : item.palette.color(group, selected ? QPalette::HighlightedText : QPalette::Text));
-        painter->drawText(
-            line, Qt::AlignLeft | Qt::AlignVCenter, item.fontMetrics.elidedText(text, Qt::ElideRight, line.width()));
+        painter->drawText(line, Qt::AlignLeft | Qt::AlignVCenter, item.fontMetrics.elidedText(text, cut, line.width()));
         line.translate(0, line.height());
         line.setRight(right);
     }

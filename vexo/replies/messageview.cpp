@@ -50,6 +50,7 @@ void listNumbers(QListWidget &list, const DataSet &rows, const char *column, con
         line->setData(Qt::UserRole, number);
     }
     list.setCurrentRow(qMin(qMax(0, chosen), list.count() - 1));
+    list.setFixedWidth(qMax(list.fontMetrics().averageCharWidth() * 14, list.sizeHintForColumn(0) + 40)); // a sign, a scroll bar
 }
 
 MessageView::MessageView(const MessageKey &message, QWidget *parent)
@@ -91,7 +92,6 @@ void MessageView::addItems(const ItemSpec &spec)
     auto *row = new QHBoxLayout;
     static_cast<QVBoxLayout *>(layout())->insertLayout(spec.place, row);
     m_list = named(spec.list, new QListWidget);
-    m_list->setFixedWidth(fontMetrics().averageCharWidth() * 14);
     row->addWidget(m_list);
     auto *sheet = new QWidget;
     row->addWidget(sheet, 1);

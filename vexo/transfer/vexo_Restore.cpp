@@ -84,6 +84,7 @@ void TfrmVexo_Restore::showPage()
     delete m_box;
     m_box = new MessageSearchBox(type().tag, MessageSearchBox::Archive);
     m_right->insertWidget(0, m_box);
+    orderTabs(this);
     connect(m_box, &SearchBox::asked, this, [this] { guarded([&] { search(); }); });
     search();
 }

@@ -9,7 +9,7 @@ public:
     explicit FlowGrid(QWidget *parent = nullptr) : QLayout(parent) { }
     ~FlowGrid() override;
 
-    void add(QWidget *widget, int twelfths);
+    void add(QWidget *widget, int twelfths, bool low = false); // low: at the foot of its row, beside fields with captions
 
     void addItem(QLayoutItem *item) override { m_cells << Cell {item, 12}; }
     int count() const override { return int(m_cells.size()); }
@@ -27,6 +27,7 @@ private:
     {
         QLayoutItem *item = nullptr;
         int span = 12;
+        bool low = false;
     };
     int place(const QRect &rect, bool move) const;
     QList<Cell> m_cells;

@@ -128,10 +128,11 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     auto *head = new QHBoxLayout;
     head->setSpacing(2);
     rows->addLayout(head);
-    const bool ticked = spec.kind == FieldKind::Check && *spec.label;
-    cell.label = ticked ? new TickLabel(cell.box) : new QLabel(QStringLiteral(" "), cell.box);
+    const bool tick = spec.kind == FieldKind::Check, captioned = tick && *spec.label; // its own text or a label beside it
+    cell.label = captioned ? new TickLabel(cell.box) : new QLabel(QStringLiteral(" "), cell.box);
     cell.label->setObjectName(spec.label);
-    head->addWidget(ticked ? new QLabel(QStringLiteral(" "), cell.box) : cell.label);
+    if (!captioned)
+        head->addWidget(cell.label);
     cell.mark = new QLabel(QStringLiteral("*"), cell.box);
     cell.mark->setObjectName(spec.mark);
     redden(cell.mark, true);
@@ -139,16 +140,17 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     head->addWidget(cell.mark);
     head->addStretch();
 
-    cell.label->setVisible(*spec.label || spec.kind != FieldKind::Note); // a note alone in its group needs no other title
+    // A note alone in its group needs no other title, and a tick has its text beside it.
+    cell.label->setVisible(*spec.label || (spec.kind != FieldKind::Note && !tick));
 
     cell.control = makeControl(spec, cell.box);
     cell.control->setObjectName(name);
     cell.label->setBuddy(cell.control);
     auto *line = new QHBoxLayout;
-    line->setSpacing(2);
+    line->setSpacing(captioned ? 6 : 2);
     rows->addLayout(line);
-    line->addWidget(cell.control, !ticked);
-    if (ticked)
+    line->addWidget(cell.control, !captioned);
+    if (captioned)
         line->addWidget(cell.label, 1);
     if (*spec.button) {
         auto *button = new QToolButton(cell.box);
@@ -176,7 +178,7 @@ void Form::add(const FieldSpec &spec, QWidget *group)
             [this, name] { count(this->cell(name)); });
     }
     fillList(cell);
-    static_cast<FlowGrid *>(group->layout())->add(cell.box, spec.span);
+    static_cast<FlowGrid *>(group->layout())->add(cell.box, spec.span, tick);
     if (*spec.column || (spec.kind != FieldKind::Text && spec.kind != FieldKind::Grid)) {
         cell.binding = new Binding(cell.control, m_data, spec);
         if (cell.button && !spec.details) // "Singapore" where a code has five characters: the search takes over

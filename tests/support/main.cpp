@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 #include <QApplication>
+#include <QSettings>
+#include <QTemporaryDir>
 
 int main(int argc, char **argv)
 {
@@ -10,6 +12,8 @@ int main(int argc, char **argv)
     QCoreApplication::setOrganizationName("ovra-test");
     QApplication app(argc, argv);
     app.setQuitOnLastWindowClosed(false);
+    const QTemporaryDir settings; // others run beside this one
+    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, settings.path());
     // A box that no test expects must not wait for a user.
     messageResponder = [](const QString &message, TMsgDlgButtons buttons) {
         ADD_FAILURE() << "Unexpected message: " << message.toStdString();

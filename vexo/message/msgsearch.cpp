@@ -236,7 +236,7 @@ QList<Criterion> criteriaOf(const QString &page, MessageSearchBox::Place place)
         Criterion field {row.control, captionKey(row), row.columns, row.find, row.list};
         if (archive && row.offered == Valued)
             field.find = Find::Text;
-        field.span = row.find == Find::Range ? 3 : 2;
+        field.span = row.find == Find::Range || QLatin1String(row.columns) == QLatin1String("UMR") ? 3 : 2; // 14 capitals
         if (!*row.columns) {
             field.button = "sbtnStatus";
             field.sign = "?";
@@ -343,6 +343,7 @@ Rows findMessages(const MessageType &type, const MessageSearch &search, const QS
     const QString columns = manifests ? prefix + QString(manifestColumns).replace(", ", ", " + prefix) : prefix + "*";
     // Without declared types, dates stay texts until a cell shows them: most never do.
     return Connection::instance().read("SELECT " + columns + below.columns + " FROM " + from + below.tables + where.clause()
-            + orderBy(order + ", MASTER_ID, CON_ID, CARGO_ID", table, below.columns.split(", ")) + (limit ? " LIMIT " + QString::number(limit) : QString()),
+            + orderBy(order + ", MASTER_ID, CON_ID, CARGO_ID", table, below.columns.split(", "))
+            + (limit ? " LIMIT " + QString::number(limit) : QString()),
         where.values());
 }

@@ -6,6 +6,7 @@
 #include "commkit/sectionlist.h"
 
 #include <QDialogButtonBox>
+#include <QScreen>
 #include <QVBoxLayout>
 
 namespace {
@@ -39,6 +40,7 @@ bool CoverDialog::ask()
 {
     layout()->addWidget(okAndCancel(this, "btnOK", "btnCancel"));
     applyCaptions(this);
+    resize(sizeHint().boundedTo(screen()->availableSize() - QSize(0, 60)));
     return exec() == Accepted;
 }
 

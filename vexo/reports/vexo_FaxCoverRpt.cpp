@@ -97,11 +97,11 @@ void CreateRptFaxCover(const QList<MessageKey> &chosen, QWidget *parent)
     info.form().setLocked("edtPage", several);
     auto *remarks = named("edtRemarks", new QPlainTextEdit);
     remarks->setTabChangesFocus(true);
-    remarks->setMinimumHeight(remarks->fontMetrics().lineSpacing() * 3 + 12);
+    remarks->setMinimumHeight(remarks->fontMetrics().lineSpacing() * 2 + 12);
     auto *group = named("gpbxRemarks", new QGroupBox);
     (new QVBoxLayout(group))->addWidget(remarks);
     info.layout()->addWidget(group);
-    info.setMinimumWidth(560);
+    info.setMinimumWidth(info.fontMetrics().averageCharWidth() * 90);
     info.form().control("edtContact")->setFocus();
     if (!info.ask())
         return;

@@ -106,17 +106,21 @@ static QWidgetList inside(const QWidget &widget)
 
 void orderTabs(QWidget *window)
 {
-    QWidget *last = nullptr;
+    QWidget *first = nullptr, *last = nullptr;
     const std::function<void(QWidget *)> add = [&](QWidget *widget) {
-        if (widget->focusPolicy() & Qt::TabFocus) {
+        if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy()) {
             if (last)
                 QWidget::setTabOrder(last, widget);
+            else
+                first = widget;
             last = widget;
         }
         for (QWidget *part : inside(*widget))
             add(part);
     };
     add(window);
+    if (first && window->isWindow() && !window->focusWidget())
+        first->setFocus(); // unless the window chooses another one
 }
 
 void applyCaptions(QWidget *window, const QString &form)

@@ -11,7 +11,9 @@ inline CodeList languages(const QString & = {})
 {
     CodeList list;
     for (const QString &code : installedLanguages()) {
-        const QString name = QLocale(code).nativeLanguageName();
+        // Qt takes English without a country for American.
+        const QString name =
+            code.compare("en", Qt::CaseInsensitive) == 0 ? QStringLiteral("English") : QLocale(code).nativeLanguageName();
         list << CodeItem {code, name.isEmpty() ? code : name};
     }
     return list;

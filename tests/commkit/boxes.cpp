@@ -1,11 +1,16 @@
+#include "commkit/captions.h"
 #include "commkit/CustDialogs.h"
 
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QClipboard>
+#include <QLineEdit>
 #include <QScopedValueRollback>
+#include <QTabBar>
+#include <QTabWidget>
 #include <QTest>
 #include <QTimer>
+#include <QVBoxLayout>
 
 // In the order of the keys: Ctrl+C leaves the box open.
 TEST(MessageBoxes, AnswerToPlainLetters)
@@ -35,4 +40,24 @@ TEST(MessageBoxes, CloseWithoutAnAnswerAtTheirTitleBarOnly)
         box->close();
     });
     EXPECT_EQ(MessageDlgC("Save it?", mtConfirmation, mbYesNo), mrCancel);
+}
+
+TEST(Captions, TabGoesAsTheEyeDoes)
+{
+    QWidget window;
+    auto *layout = new QVBoxLayout(&window);
+    auto *last = new QLineEdit, *first = new QLineEdit, *second = new QLineEdit;
+    auto *tabs = new QTabWidget;
+    layout->addWidget(last);
+    tabs->addTab(second, "Page");
+    layout->insertWidget(0, tabs);
+    layout->insertWidget(0, first);
+    orderTabs(&window);
+    const QWidgetList order {first, tabs->findChild<QTabBar *>(), second, last};
+    EXPECT_EQ(window.focusWidget(), first);
+    QWidgetList found;
+    for (QWidget *at = first; found.size() < order.size(); at = at->nextInFocusChain())
+        if (order.contains(at))
+            found << at;
+    EXPECT_EQ(found, order);
 }

@@ -153,11 +153,11 @@ QString messageName(const QString &messageType, const Row &header, bool sysLang)
 QString messageTitle(const QString &messageType, const Row &header)
 {
     const ::MessageType &type = ::messageType(messageType);
-    const QString name = aVexo_common->GetMsgName(messageType) + " ";
-    if (!type.sharesTables())
-        return name + header.text(type.reference);
-    const QString version = header.text("VERSION"); // the ID would say nothing
-    return name + header.text("UMR") + (version.isEmpty() ? version : " v." + version);
+    const QString name = aVexo_common->GetMsgName(messageType);
+    const QString reference = header.text(type.sharesTables() ? "UMR" : type.reference); // an ID says nothing
+    if (reference.isEmpty())
+        return name;
+    return name + " " + reference + (type.sharesTables() ? " v." + header.text("VERSION") : QString());
 }
 
 QString listTitle(const QString &messageType)

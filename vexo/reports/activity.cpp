@@ -121,12 +121,12 @@ std::vector<Criterion> criteriaOf(const Activity &activity)
 {
     return {
         {"dtmpkrDate", activity.dates, activity.date, Find::Range, "", 0, false, 6},
-        {"dtmpkrShipDate", "CAP_SHIP_DATE", "M_CM.SHIP_DATE", Find::Range, "", 0, false, 6},
+        {"dtmpkrShipDate", "CAP_FIND_SHIP_DATE", "M_CM.SHIP_DATE", Find::Range, "", 0, false, 6},
         {"edtSenderID", "CAP_SID", "M_CM.SID", Find::Pattern},
         {"edtUMR", "CAP_UMR", "M_CM.UMR", Find::Pattern},
         {"cmbxStatement", "CAP_STATEMENT", "M_CM.STATEMENT", Find::Code, "STATEMENT"},
         {"cmbxTxprtMode", "CAP_TXPRT_MODE", "M_CM.TXPRT_MODE", Find::Code, "TXPRT_MODE"},
-        {"edtManRefNo", "CAP_MFT_REF_NO", "M_CM.MFT_REF_NO", Find::Pattern},
+        {"edtManRefNo", "CAP_FIND_MFT_REF_NO", "M_CM.MFT_REF_NO", Find::Pattern},
         {"edtVesselID", "CAP_VESSEL_ID", "M_CM.VESSEL_ID", Find::Pattern},
         {"edtCallSign", "CAP_CALL_SIGN", "M_CM.CALL_SIGN", Find::Pattern},
         {"edtVesselName", "CAP_VESSEL_NAME", "M_CM.VESSEL_NAME", Find::Pattern},

@@ -79,6 +79,7 @@ void CreateRptSDCover(const QList<MessageKey> &chosen, QWidget *parent)
     const Rows manifests = headersOf(chosen);
     CoverDialog official(
         "frmOfficialInfo", fields, {"SD_COVER_OFFICIAL", {{"edtName", "NAME"}, {"edtPosition", "POSITION"}}}, parent);
+    official.setMinimumWidth(official.fontMetrics().averageCharWidth() * 60);
     if (!official.ask())
         return;
     const RowIndex acknowledgements(

@@ -56,7 +56,10 @@ int main(int argc, char **argv)
 
     int copy = 0;
     compare(
-        "copy a manifest with 100,000 rows", 1.5, [&] { duplicateMessage("M_CM", "A1", "C" + QString::number(++copy), {}); },
+        "copy a manifest with 100,000 rows", 1.5,
+        [&] {
+            duplicateMessages("M_CM", {{"A1", "C" + QString::number(++copy)}}, {});
+        },
         "one INSERT ... SELECT",
         [&] {
             const QString columns = Catalogue::instance().table("M_CNSGNT").names().mid(1).join(", ");

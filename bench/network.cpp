@@ -91,7 +91,7 @@ int main(int argc, char **argv)
     listAll();
     click("sign 101 messages, until the dialog", 12, [&] { explorer.signSelected(); });
     listAll();
-    click("duplicate 101 manifests", 101 * 35, [&] { explorer.duplicateSelected(); }); // with progress, and Stop
+    click("duplicate 101 manifests", 101 * 7, [&] { explorer.duplicateSelected(); });
     listAll();
     click("move 202 manifests to the trash", 3 * 20, [&] { explorer.deleteSelected(); });
     click("take them out again", 3 * 15, [] { RestoreMsgFromTrashBox(entries()); });

@@ -105,25 +105,32 @@ int deleteMessages(const Messages &messages, const Space &space)
     return deleted;
 }
 
-void duplicateMessage(
-    const QString &header, const QVariant &key, const QVariant &newKey, const QHash<QString, QVariant> &parameters)
+void duplicateMessages(
+    const QString &header, const QList<std::pair<QVariant, QVariant>> &keys, const QHash<QString, QVariant> &parameters)
 {
+    QVariantList originals, renamed;
+    for (const auto &[key, newKey] : keys) {
+        originals << key;
+        renamed << key << newKey;
+    }
     Transaction transaction;
     for (const Table *table : Catalogue::instance().family(header)) {
         const Column &link = table->columns.first();
         if (link.copy == "skip")
             continue;
-        QStringList sources {"?"};
-        QVariantList values {newKey};
+        QStringList sources {"CASE " + link.name + QStringLiteral(" WHEN ? THEN ?").repeated(keys.size()) + " END"};
+        QVariantList values = renamed;
         for (const Column &column : table->columns.mid(1)) {
-            if (column.copy.startsWith(':')) {
+            if (column.copy == ":KEY") {
+                sources << link.name;
+            } else if (column.copy.startsWith(':')) {
                 sources << "?";
                 values << parameters.value(column.copy.mid(1), column.fallback);
             } else {
                 sources << (column.copy.isEmpty() ? column.name : column.copy == "null" ? "NULL" : "'" + column.copy + "'");
             }
         }
-        insertFrom(table->name, table->names(), sources, values, table->name, Where().is(link.name, key));
+        insertFrom(table->name, table->names(), sources, values, table->name, Where().in(link.name, originals));
     }
     transaction.commit();
 }

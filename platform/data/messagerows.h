@@ -38,7 +38,7 @@ void copyMessages(const Messages &messages, const Space &from, const Space &to);
 // Returns how many there were; a condition beside the key keeps some. Details that another message of the table shares stay.
 int deleteMessages(const Messages &messages, const Space &space = {});
 
-// Copies a live message under a new key, as the catalogue's copy rules say; `parameters` fill them. Tables marked copy=skip
-// stay out.
-void duplicateMessage(
-    const QString &header, const QVariant &key, const QVariant &newKey, const QHash<QString, QVariant> &parameters);
+// Copies live messages under new keys, which stand behind their own, as the catalogue's copy rules say; `parameters` fill them.
+// Tables marked copy=skip stay out.
+void duplicateMessages(
+    const QString &header, const QList<std::pair<QVariant, QVariant>> &keys, const QHash<QString, QVariant> &parameters);

@@ -287,7 +287,7 @@ TEST_F(DataTest, AMessageIsCopiedToHistoryAndDuplicated)
     EXPECT_EQ(countRows("M_MASTER_HISTORY", {{"UMR", "A1"}, {"VERSION", 2}}), 3);
     EXPECT_EQ(selectRow("M_CM_HISTORY", {{"UMR", "A1"}}).text("SID"), "Demo");
 
-    duplicateMessage("M_CM", "A1", "B2", {{"STATUS", 1}, {"DUMR", "A1"}, {"CREATEDDT", QDateTime::currentDateTime()}});
+    duplicateMessages("M_CM", {{"A1", "B2"}}, {{"STATUS", 1}, {"CREATEDDT", QDateTime::currentDateTime()}});
     const Row copy = selectRow("M_CM", {{"UMR", "B2"}});
     EXPECT_EQ(copy.toInt("VERSION"), 1);
     EXPECT_EQ(copy.text("DUP_UMR"), "A1");

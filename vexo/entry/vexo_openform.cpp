@@ -529,15 +529,20 @@ void TfrmOpenVexoMsg::duplicateSelected()
 {
     Refusals refusals;
     const QList<Row> manifests = refusals.allowed(Act::Duplicate, selected());
+    QMap<QString, QStringList> ofCompanies;
+    for (const Row &manifest : manifests)
+        ofCompanies[manifest.text("SID")] << manifest.text("UMR");
     QString last;
     {
+        constexpr int atOnce = 20;
         Progress progress(texts("CAP_DUPLICATING"), manifests.size());
-        for (const Row &manifest : manifests) {
-            const QString copy = progress.step() ? DupManifest(manifest.text("SID"), manifest.text("UMR")) : QString();
-            if (copy.isEmpty()) // the others would fare no better
-                break;
-            last = copy;
-        }
+        QStringList copies {last};
+        for (const auto &[company, references] : ofCompanies.asKeyValueRange())
+            for (qsizetype at = 0; at < references.size() && !copies.isEmpty(); at += atOnce) { // else the others fare no better
+                const QStringList some = references.mid(at, atOnce);
+                copies = progress.step(int(some.size())) ? duplicateManifests(company, some) : QStringList();
+                last = copies.value(copies.size() - 1, last);
+            }
     }
     refresh();
     if (!last.isEmpty())

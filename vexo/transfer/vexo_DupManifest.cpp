@@ -8,7 +8,7 @@ namespace {
 
 const Texts texts("vexo_DupManifest.lng");
 
-QString copyManifest(const QString &SID, const QString &UMR)
+QStringList copyManifests(const QString &SID, const QStringList &UMRs)
 {
     if (!Host::instance().data->accessAllowed("VEXO", SID, Right::OpenOrCreate))
         throw texts.error("ERR_NO_RIGHT");
@@ -18,32 +18,44 @@ QString copyManifest(const QString &SID, const QString &UMR)
     const Row company = selectRow("CMPY_C", {{"SID", SID}});
     if (company.text("SID") != SID)
         throw texts.error("ERR_WRONG_PROFILE", SID);
-    if (!countRows("M_CM", {{"UMR", UMR}, {"SID", SID}}))
-        throw texts.error("ERR_FIND_OLD_REC", UMR);
-
-    const QString copy = takeReference(company); // it stays taken when copying fails
+    const QVariantList there =
+        selectRows("M_CM", Where {{"SID", SID}}.in("UMR", QVariantList(UMRs.begin(), UMRs.end())), {}, "UMR").values("UMR");
+    QList<std::pair<QVariant, QVariant>> keys;
+    QStringList copies;
+    for (const QString &UMR : UMRs) {
+        if (!there.contains(UMR))
+            throw texts.error("ERR_FIND_OLD_REC", UMR);
+        copies << takeReference(company); // it stays taken when copying fails
+        keys << std::pair(UMR, copies.last());
+    }
     const QString user = aVexo_common->GetUsrID();
     const QDateTime now = CurrentDT();
     Transaction transaction;
-    duplicateMessage("M_CM", UMR, copy,
-        {{"STATUS", SetGenStatus(gsPrepared, 0)}, {"DUMR", UMR}, {"CREATEDUID", user}, {"CREATEDDT", now}, {"MODIFIEDUID", user},
+    duplicateMessages("M_CM", keys,
+        {{"STATUS", SetGenStatus(gsPrepared, 0)}, {"CREATEDUID", user}, {"CREATEDDT", now}, {"MODIFIEDUID", user},
             {"MODIFIEDDT", now}});
-    deleteData("M_TREE", {{"UMR", copy}, {"L0", ReferenceDetails}}); // the references aren't copied
+    deleteData("M_TREE",
+        Where {{"L0", ReferenceDetails}}.in("UMR", QVariantList(copies.begin(), copies.end()))); // the references aren't copied
     transaction.commit();
-    return copy;
+    return copies;
 }
 
+}
+
+QStringList duplicateManifests(const QString &SID, const QStringList &UMRs)
+{
+    try {
+        const QStringList copies = copyManifests(SID, UMRs);
+        logAction({texts, "LOG_DUP_SUCCESS", {UMRs.join(", "), copies.join(", ")}}, true);
+        return copies;
+    } catch (const Error &error) {
+        Host::instance().data->log(texts.log("LOG_DUP_FAIL", UMRs.join(", "), error.text()), "VEXO", "OPERATION", false);
+        MessageDlgC(error.text(), mtError);
+        return {};
+    }
 }
 
 QString DupManifest(const QString &SID, const QString &UMR)
 {
-    try {
-        const QString copy = copyManifest(SID, UMR);
-        logAction({texts, "LOG_DUP_SUCCESS", {UMR, copy}}, true);
-        return copy;
-    } catch (const Error &error) {
-        Host::instance().data->log(texts.log("LOG_DUP_FAIL", UMR, error.text()), "VEXO", "OPERATION", false);
-        MessageDlgC(error.text(), mtError);
-        return {};
-    }
+    return duplicateManifests(SID, {UMR}).value(0);
 }

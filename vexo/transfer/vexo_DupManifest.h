@@ -1,8 +1,9 @@
-// Starts a manifest as the copy of another one.
+// Starts manifests as the copies of others.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
-// Copies the manifest under a new reference of its sender and returns that; empty when it failed, which the user has been
-// told. What customs and the service provider said about the old one stays with it.
+// Copies manifests of one sender, each under a new reference, and returns these; none when it failed, which the user has been
+// told. What customs and the service provider said about the old ones stays with them.
+QStringList duplicateManifests(const QString &SID, const QStringList &UMRs);
 QString DupManifest(const QString &SID, const QString &UMR);

@@ -13,6 +13,7 @@
 #include <QSplitter>
 #include <QTabWidget>
 #include <QToolBar>
+#include <QToolButton>
 
 namespace {
 
@@ -111,7 +112,7 @@ void orderTabs(QWidget *window)
         if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy()) {
             if (last)
                 QWidget::setTabOrder(last, widget);
-            else
+            if (!first && !qobject_cast<QToolButton *>(widget) && !qobject_cast<QTabBar *>(widget))
                 first = widget;
             last = widget;
         }

@@ -60,6 +60,7 @@ void TabWindow::addPages(const char *window)
     m_pages = ::addPages(window, m_tabs);
     for (ModulePage *page : std::as_const(m_pages))
         connect(page, &ModulePage::changed, this, [this] { setChanged(); });
+    orderTabs(this);
 }
 
 void TabWindow::setChanged(bool changed)

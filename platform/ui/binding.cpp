@@ -74,9 +74,10 @@ static QString padded(const QString &number, const char *picture)
     return whole + "." + fraction.leftJustified(decimals, '0');
 }
 
-void RefusedTyping::refuse(QWidget &field)
+void RefusedTyping::refuse(QWidget &field, bool goesOn)
 {
-    m_since.start();
+    if (goesOn)
+        m_since.start();
     QToolTip::showText(field.mapToGlobal(QPoint(0, field.height() / 2)), userError("NOT_TAKEN", {}).text(), &field);
 }
 
@@ -220,8 +221,7 @@ QString Binding::limited(QString text, int &caret)
         text = text.toUpper();
     const bool goesOn = m_refused.goesOn() && text.size() > m_last.size();
     if (goesOn || !allows(text)) {
-        if (goesOn || QString(".,").contains(text.mid(caret - 1, 1)))
-            m_refused.refuse(*m_control);
+        m_refused.refuse(*m_control, goesOn || QString(".,").contains(text.mid(caret - 1, 1)));
         caret = qMax(0, caret - int(text.size() - m_last.size()));
         return m_last;
     }

@@ -18,7 +18,7 @@ class QLineEdit;
 class RefusedTyping
 {
 public:
-    void refuse(QWidget &field); // and tells the user
+    void refuse(QWidget &field, bool goesOn = true); // and tells the user
     bool goesOn() const { return m_since.isValid() && m_since.elapsed() < 1500; }
 
 private:

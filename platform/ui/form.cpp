@@ -128,7 +128,8 @@ void Form::add(const FieldSpec &spec, QWidget *group)
     auto *head = new QHBoxLayout;
     head->setSpacing(2);
     rows->addLayout(head);
-    const bool tick = spec.kind == FieldKind::Check, captioned = tick && *spec.label; // its own text or a label beside it
+    // A tick has its own text or a label beside it. One with a mark is the first of several, whose label stands above.
+    const bool tick = spec.kind == FieldKind::Check, captioned = tick && *spec.label && !*spec.mark;
     cell.label = captioned ? new TickLabel(cell.box) : new QLabel(QStringLiteral(" "), cell.box);
     cell.label->setObjectName(spec.label);
     if (!captioned)
@@ -178,7 +179,7 @@ void Form::add(const FieldSpec &spec, QWidget *group)
             [this, name] { count(this->cell(name)); });
     }
     fillList(cell);
-    static_cast<FlowGrid *>(group->layout())->add(cell.box, spec.span, tick);
+    static_cast<FlowGrid *>(group->layout())->add(cell.box, spec.span, tick && !*spec.mark);
     if (*spec.column || (spec.kind != FieldKind::Text && spec.kind != FieldKind::Grid)) {
         cell.binding = new Binding(cell.control, m_data, spec);
         if (cell.button && !spec.details) // "Singapore" where a code has five characters: the search takes over

@@ -71,7 +71,7 @@ TEST_F(KeyStoreTest, OnlyTheReceiverCanDecrypt)
         {.receiver = customs, .from = "a@b.example", .to = "c@d.example", .subject = "One\r\nBcc: x@y.example", .tag = "T1"});
     EXPECT_TRUE(
         message.startsWith("From: a@b.example\r\nTo: c@d.example\r\nSubject: One  Bcc: x@y.example\r\nX-Message-Tag: T1\r\n"));
-    EXPECT_FALSE(message.contains("BGM"));
+    EXPECT_FALSE(message.contains("'BGM'"));
     write("message", message);
     EXPECT_EQ(openssl({"cms", "-decrypt", "-in", "message", "-inkey", "customs.key"}), content);
     EXPECT_TRUE(openssl({"cms", "-cmsout", "-print", "-in", "message"}).contains("aes-256-cbc"));

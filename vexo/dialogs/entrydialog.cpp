@@ -79,7 +79,7 @@ void EntryDialog::build()
         }
     }
     layout->addWidget(buttons);
-    setMinimumWidth(520);
+    setMinimumWidth(fontMetrics().averageCharWidth() * 86);
 }
 
 void EntryDialog::startRow()

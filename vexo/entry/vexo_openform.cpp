@@ -357,15 +357,24 @@ void TfrmOpenVexoMsg::showInLines(bool inLines)
     refresh();
 }
 
-// All that there is, not only what was read so far, and in columns: a cell of several lines would break the file.
+// All that there is, not only what was read so far, in the order of the screen.
 void TfrmOpenVexoMsg::saveList()
 {
-    const bool inLines = wdbgrdOpenFrm->isInLines(messageType());
-    if (!wdbgrdOpenFrm->list().isWhole())
+    if (!wdbgrdOpenFrm->list().isWhole()) {
         m_limit = 0;
-    showInLines(false);
-    const auto back = qScopeGuard([&] { guarded([&] { showInLines(inLines); }); });
-    exportList(*wdbgrdOpenFrm, window());
+        refresh();
+    }
+    if (!wdbgrdOpenFrm->isInLines(messageType()))
+        return exportList(*wdbgrdOpenFrm, window());
+    wdbgrdOpenFrm->saveLayouts();
+    MessageGrid columns; // a cell of several lines would break the file
+    columns.setInLines(messageType(), false);
+    columns.open(messageType(), m_search);
+    const QHeaderView *header = wdbgrdOpenFrm->horizontalHeader();
+    if (const int sorted = header->sortIndicatorSection(); sorted >= 0)
+        columns.sortByColumn(
+            columns.list().columnOf(wdbgrdOpenFrm->list().list()->columns.at(sorted).field), header->sortIndicatorOrder());
+    exportList(columns, window());
 }
 
 void TfrmOpenVexoMsg::closeSearch()

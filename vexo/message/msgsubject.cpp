@@ -45,13 +45,15 @@ QStringList deltaLines(const Row &row)
 
 QStringList queryLines(const Row &row)
 {
-    QString dates = texts("CAP_DUE_DT", dateText(row.value("DUE_DATE")));
+    QString voyage = journey(row);
     if (!row.text("IO_BOUND").isEmpty())
-        dates += "  " + shipLabel(row) + GetDateTime(row.value("SHIP_DATE"));
+        voyage += "  " + shipLabel(row) + GetDateTime(row.value("SHIP_DATE"));
+    if (isShip(row.text("TXPRT_MODE")))
+        voyage += "  " + vessel(row);
     const QString received = texts("CAP_RECEIVED", GetDateTime(row.value("RECEIVEDDT")));
     return {texts("CAP_QU_REF_NO", row.text("QUERY_REF_NO")),
-        QStringLiteral("UMR : %1 (Ver. %2)  ").arg(row.text("UMR"), row.text("VERSION")) + received, dates,
-        journey(row) + (isShip(row.text("TXPRT_MODE")) ? "  " + vessel(row) : QString())};
+        QStringLiteral("UMR : %1 (Ver. %2)  ").arg(row.text("UMR"), row.text("VERSION")) + received,
+        texts("CAP_DUE_DT", dateText(row.value("DUE_DATE"))), voyage};
 }
 
 QStringList demandLines(const Row &row)
@@ -171,7 +173,7 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
     if (messageType == "EMCM01")
         subject = manifestSubject(header);
     else if ((::messageType(messageType).sharesTables() || messageType == "AK") && !header.text("UMR").isEmpty())
-        subject += " UMR : " + header.text("UMR");
+        subject += " UMR : " + header.text("UMR") + (header.toInt("VERSION") > 0 ? " v." + header.text("VERSION") : QString());
     QStringList details = detailLines[messageType](header);
     details.removeAll({});
     return {subject, details.join('\n')};

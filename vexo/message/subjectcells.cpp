@@ -14,10 +14,13 @@ const Texts texts("vexo_openform.lng");
 // What the message's other columns show by signs stands beside its subject.
 void addSigns(Cell &cell, const MessageType &type, const Row &row)
 {
+    const Table &table = Catalogue::instance().table(type.table);
     for (const ListColumn &column : type.code == QLatin1String("AK") ? QList<ListColumn>() : listType(type.code).columns) {
         if (!row.has(column.field) || (type.outgoing && column.field == QLatin1String("STATUS")))
             continue;
         const Cell own = column.show(row, row.indexOf(column.field));
+        if (!table.has(column.field) && !own.text.isEmpty()) // what a search has found in the message
+            cell.text += "  " + columnCaption(type.code, column) + ": " + own.text;
         cell.marks << own.icon << own.marks;
         cell.tip += own.tip.isEmpty() ? own.tip : "\n" + own.tip;
         cell.overdue += own.overdue;

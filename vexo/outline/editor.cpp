@@ -1,5 +1,6 @@
 #include "vexo/outline/editor.h"
 #include "commkit/buttons.h"
+#include "commkit/captions.h"
 #include "commkit/locks.h"
 #include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
@@ -127,6 +128,7 @@ EditorPage *ManifestEditor::pageFor(const NodePath &node)
                 if (!shown) {
                     shown = make(spec);
                     ntbkManifest->addWidget(shown);
+                    orderTabs(this);
                 }
             }
     };

@@ -130,6 +130,7 @@ MessagePages::MessagePages(QWidget *parent) : QTabWidget(parent)
     setObjectName("pgcntrlDNRV");
     setDocumentMode(true);
     setTabBarAutoHide(true);
+    setFocusPolicy(Qt::NoFocus); // Tab would stop at a hidden bar
 }
 
 void MessagePages::addPage(int at, const MessageKey &message)
@@ -139,6 +140,7 @@ void MessagePages::addPage(int at, const MessageKey &message)
     auto *scroll = new QScrollArea;
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setFocusPolicy(Qt::NoFocus); // Tab leads to fields only
     scroll->setWidget(m_views.at(at));
     insertTab(at, scroll, aVexo_common->GetMsgName(message.type));
 }

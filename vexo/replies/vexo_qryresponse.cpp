@@ -21,7 +21,13 @@ class TfrmQryResponse : public ReplyWindow
 public:
     TfrmQryResponse(const MessageKey &response, QWidget *parent);
 
-    void startTyping() { m_page->form().control("mQryResponse")->setFocus(); }
+    void startTyping()
+    {
+        if (m_page->form().isMandatory("mQryResponse"))
+            m_page->form().control("mQryResponse")->setFocus();
+        else
+            m_page->focusFirst();
+    }
     void typed(); // into the answer
     void store() { m_answers.updateBatch(); }
     void lockAnswer(); // unless there is an item to answer

@@ -3,6 +3,7 @@
 #include "commkit/locks.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/window/msgopen.h"
+#include "vexo/window/page.h"
 #include "vexo/window/vexo_NewManifest.h"
 #include "vexo_comm/action.h"
 #include "vexo_comm/outline.h"
@@ -186,7 +187,10 @@ std::optional<MessageKey> startMessage(const QString &messageType, QWidget *pare
         if (kind->asks.testFlag(Ask::OptionalFields))
             aVexo_common->SetOptionalFld(messageType, showsOptionalFields);
         const MessageKey message = createMessage(messageType, company, choices);
-        guarded([&] { openNewMessage(message); }); // the message is there, whatever becomes of its window
+        guarded([&] { // the message is there, whatever becomes of its window
+            if (const MessageWindow *window = openNewMessage(message); window && window->page())
+                window->page()->focusFirst();
+        });
         return message;
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtError);

@@ -545,12 +545,14 @@ void TfrmOpenVexoMsg::duplicateSelected()
     {
         constexpr int atOnce = 20;
         Progress progress(texts("CAP_DUPLICATING"), manifests.size());
-        QStringList copies {last};
+        bool goesOn = true; // else the others would fare no better
         for (const auto &[company, references] : ofCompanies.asKeyValueRange())
-            for (qsizetype at = 0; at < references.size() && !copies.isEmpty(); at += atOnce) { // else the others fare no better
+            for (qsizetype at = 0; goesOn && at < references.size(); at += atOnce) {
                 const QStringList some = references.mid(at, atOnce);
-                copies = progress.step(int(some.size())) ? duplicateManifests(company, some) : QStringList();
-                last = copies.value(copies.size() - 1, last);
+                const QStringList copies = progress.step(int(some.size())) ? duplicateManifests(company, some) : QStringList();
+                goesOn = !copies.isEmpty();
+                if (goesOn)
+                    last = copies.last();
             }
     }
     refresh();

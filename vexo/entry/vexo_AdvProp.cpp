@@ -229,7 +229,8 @@ QWidget *TfrmAdvProp::logPage()
     grid->setEmptyText(texts("CAP_NO_LOG"));
     rows->addWidget(grid);
     auto *print = named("btnPrint", new QPushButton);
-    connect(print, &QPushButton::clicked, this, [this] { CreateRptLogst(m_log, this); });
+    connect(print, &QPushButton::clicked, this,
+        [this] { CreateRptLogst(m_log, m_header.has("UMR") ? m_header.text("UMR") : m_message.text(), this); });
     rows->addWidget(print, 0, Qt::AlignRight);
     return page;
 }

@@ -4,9 +4,8 @@
 
 static const Texts texts("vexo_AdvPropRpt.lng");
 
-void CreateRptLogst(const DataSet &log, QWidget *owner)
+void CreateRptLogst(const DataSet &log, const QString &umr, QWidget *owner)
 {
-    const QString umr = log.isEmpty() ? QString() : log.text("UMR", 0);
     Report report((texts("CAP_TITLE") + " " + umr).trimmed(), true, {12.7, 12.7, 12.7, 12.7});
     Report::Section pages = numberedPages();
     pages.header = [umr, printed = GetDateTime(CurrentDT())](Report &band, int) {

@@ -4,4 +4,4 @@
 class DataSet;
 class QWidget;
 
-void CreateRptLogst(const DataSet &log, QWidget *owner);
+void CreateRptLogst(const DataSet &log, const QString &umr, QWidget *owner);

@@ -28,7 +28,8 @@ private:
 QString footOf(const ManifestPrint &what, const Row &cm)
 {
     static const Texts texts("vexo_mainRpt.lng");
-    return texts("CAP_FOOT", messageTitle(what.message.type, cm), cm.text("VERSION"));
+    const QString title = messageTitle(what.message.type, cm);
+    return title.endsWith(" v." + cm.text("VERSION")) ? title : texts("CAP_FOOT", title, cm.text("VERSION"));
 }
 
 QString withText(const QString &code, const QString &text)

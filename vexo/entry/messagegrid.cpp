@@ -69,12 +69,12 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
             order = line.sort == "ASC" ? Qt::AscendingOrder : Qt::DescendingOrder;
         }
     const QHeaderView *header = horizontalHeader();
-    if (const int sorted = header->sortIndicatorSection(); inLines && &list == m_list->list() && sorted >= 0) {
+    if (const int sorted = header->sortIndicatorSection(); inLines && &list == m_list->layout() && sorted >= 0) {
         sort = list.columns.at(sorted).field; // isn't kept beyond the window
         order = header->sortIndicatorOrder();
     }
 
-    const bool another = &list != m_list->list();
+    const bool another = &list != m_list->layout();
     QScopedValueRollback loading(m_loading, true);
     const int fromLeft = same ? horizontalScrollBar()->value() : 0;
     if (!m_list->open(list, sort, order, search, limit))
@@ -180,7 +180,7 @@ int MessageGrid::seekColumn(int former) const
 // Widths are kept in characters; icons come on top.
 int MessageGrid::margin(int column) const
 {
-    return 2 * gap + m_list->list()->columns.at(column).icons * (signSize + gap);
+    return 2 * gap + m_list->layout()->columns.at(column).icons * (signSize + gap);
 }
 
 int MessageGrid::characterWidth() const
@@ -218,7 +218,7 @@ void MessageGrid::applyLayout()
 
 int MessageGrid::usualWidth(int column) const
 {
-    const ListColumn &usual = m_list->list()->columns.at(column);
+    const ListColumn &usual = m_list->layout()->columns.at(column);
     return qMax(usual.width, int(columnCaption(m_list->messageType(), usual).size()));
 }
 
@@ -252,7 +252,7 @@ void MessageGrid::keepLayout()
     ColumnLines shown, others;
     for (int place = 0; place < header->count(); ++place) {
         const int column = header->logicalIndex(place);
-        const QString field = m_list->list()->columns.at(column).field;
+        const QString field = m_list->layout()->columns.at(column).field;
         if (header->isSectionHidden(column) || m_searched.contains(field))
             continue;
         const int size = header->sectionSize(column);

@@ -25,10 +25,8 @@ public:
     bool isColumnShown(const QString &field) const;
     void showColumn(const QString &field, bool shown);
     bool isInLines(const QString &messageType) const { return m_layouts.isInLines(messageType); }
-    void setInLines(const QString &messageType, bool inLines)
-    {
-        m_layouts.setInLines(messageType, inLines);
-    } // at the next open()
+    // From the next open() on.
+    void setInLines(const QString &messageType, bool inLines) { m_layouts.setInLines(messageType, inLines); }
     void saveLayouts() const { m_layouts.save(); }
 
 signals:

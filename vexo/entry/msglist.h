@@ -12,7 +12,7 @@ public:
 
     // At most `limit` rows, the first in that order; 0 = all. False: the list shows exactly these rows already.
     bool open(const ListType &list, const QString &sort, Qt::SortOrder order, const MessageSearch &search = {}, int limit = 0);
-    const ListType *list() const { return m_list; } // none before that
+    const ListType *layout() const { return m_list; } // none before that
     bool isWhole() const { return m_whole; } // or did the limit leave messages out?
     const QString &messageType() const { return m_type; }
     const MessageSearch &search() const { return m_search; }

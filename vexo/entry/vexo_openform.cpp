@@ -263,7 +263,7 @@ void TfrmOpenVexoMsg::buildSortMenu()
             continue;
         const bool sorted = column == header->sortIndicatorSection();
         const bool up = sorted && header->sortIndicatorOrder() == Qt::DescendingOrder;
-        QAction *action = m_sort->addAction(columnName(messageType(), wdbgrdOpenFrm->list().list()->columns.at(column)));
+        QAction *action = m_sort->addAction(columnName(messageType(), wdbgrdOpenFrm->list().layout()->columns.at(column)));
         action->setCheckable(true);
         action->setChecked(sorted);
         connect(action, &QAction::triggered, this,
@@ -373,7 +373,7 @@ void TfrmOpenVexoMsg::saveList()
     const QHeaderView *header = wdbgrdOpenFrm->horizontalHeader();
     if (const int sorted = header->sortIndicatorSection(); sorted >= 0)
         columns.sortByColumn(
-            columns.list().columnOf(wdbgrdOpenFrm->list().list()->columns.at(sorted).field), header->sortIndicatorOrder());
+            columns.list().columnOf(wdbgrdOpenFrm->list().layout()->columns.at(sorted).field), header->sortIndicatorOrder());
     exportList(columns, window());
 }
 

@@ -7,19 +7,20 @@
 
 namespace {
 
-constexpr int subjectLines = 4, fitted = 0; // width
+constexpr int subjectLines = 4;
+constexpr int fitted = 0; // a width: what the texts need
 
 const Texts texts("vexo_openform.lng");
 
-// What the message's other columns show by signs stands beside its subject.
-void addSigns(Cell &cell, const MessageType &type, const Row &row)
+// What the message's other columns show by signs stands beside its subject, and what a search has found in it behind.
+void addColumns(Cell &cell, const MessageType &type, const Row &row)
 {
     const Table &table = Catalogue::instance().table(type.table);
     for (const ListColumn &column : type.code == QLatin1String("AK") ? QList<ListColumn>() : listType(type.code).columns) {
         if (!row.has(column.field) || (type.outgoing && column.field == QLatin1String("STATUS")))
             continue;
         const Cell own = column.show(row, row.indexOf(column.field));
-        if (!table.has(column.field) && !own.text.isEmpty()) // what a search has found in the message
+        if (!table.has(column.field) && !own.text.isEmpty())
             cell.text += "  " + columnCaption(type.code, column) + ": " + own.text;
         cell.marks << own.icon << own.marks;
         cell.tip += own.tip.isEmpty() ? own.tip : "\n" + own.tip;
@@ -36,7 +37,7 @@ Cell about(const MessageType &type, const Row &row)
     if (lines.size() > subjectLines)
         lines[0] += " - " + lines.takeAt(1);
     Cell cell {lines.join('\n')};
-    addSigns(cell, type, row);
+    addColumns(cell, type, row);
     return cell;
 }
 

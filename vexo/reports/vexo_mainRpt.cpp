@@ -29,7 +29,7 @@ QString footOf(const ManifestPrint &what, const Row &cm)
 {
     static const Texts texts("vexo_mainRpt.lng");
     const QString title = messageTitle(what.message.type, cm);
-    return title.endsWith(" v." + cm.text("VERSION")) ? title : texts("CAP_FOOT", title, cm.text("VERSION"));
+    return messageType(what.message.type).sharesTables() ? title : texts("CAP_FOOT", title, cm.text("VERSION")); // has it already
 }
 
 QString withText(const QString &code, const QString &text)

@@ -1,7 +1,6 @@
 // Frees messages that this program has locked for itself, whatever happens meanwhile.
 #pragma once
 
-#include "platform/data/release.h"
 #include "vexo_comm/vexo_common.h"
 
 //     if (!aVexo_common->TakeTotalLock(message))
@@ -13,12 +12,7 @@ public:
     explicit MessageLock(const MessageKey &message) : m_message(message) { }
     MessageLock(const MessageLock &) = delete;
     MessageLock &operator=(const MessageLock &) = delete;
-    ~MessageLock() { release({m_message}); }
-
-    static void release(const QList<MessageKey> &messages)
-    {
-        ::release([=] { aVexo_common->FreeTotalLocks(messages); });
-    }
+    ~MessageLock() { aVexo_common->FreeTotalLocks({m_message}); }
 
 private:
     MessageKey m_message;
@@ -33,18 +27,18 @@ public:
     { }
     MessageLocks(const MessageLocks &) = delete;
     MessageLocks &operator=(const MessageLocks &) = delete;
-    ~MessageLocks() { release(); }
+    ~MessageLocks() { freeAll(); }
 
     bool contains(const MessageKey &message) const { return m_held.contains(message); }
-    void release(const MessageKey &message) // before the others
+    void free(const MessageKey &message) // before the others
     {
         if (m_held.removeOne(message))
-            MessageLock::release({message});
+            aVexo_common->FreeTotalLocks({message});
     }
-    void release()
+    void freeAll()
     {
         if (!m_held.isEmpty())
-            MessageLock::release(std::exchange(m_held, {}));
+            aVexo_common->FreeTotalLocks(std::exchange(m_held, {}));
     }
 
 private:

@@ -52,7 +52,7 @@ public:
     void SetTotalLock(const MessageKey &message, bool locked);
     // Locks messages of one type, but none that is locked or, when nobody may have it open, in use. Returns those that it got.
     QList<MessageKey> TakeTotalLocks(const QList<MessageKey> &messages, bool refuseWhenOpen = true);
-    void FreeTotalLocks(const QList<MessageKey> &messages);
+    void FreeTotalLocks(const QList<MessageKey> &messages); // at once, or as soon as the database is back
     bool TakeTotalLock(const MessageKey &message, bool refuseWhenOpen = true) // false: someone else was first
     {
         return !TakeTotalLocks({message}, refuseWhenOpen).isEmpty();

@@ -219,6 +219,8 @@ TEST_F(ArchiveTest, ACopyStartsAfresh)
     EXPECT_EQ(answers.messages().size(), 2);
     EXPECT_EQ(countRows("M_CM"), 2);
     allow("M_CNTNR");
+    EXPECT_EQ(duplicateManifests("S1", {"A1", "A9"}), QStringList()); // a colleague has deleted the second one
+    EXPECT_TRUE(answers.messages().last().contains("A9"));
     EXPECT_NE(DupManifest("S1", "A1"), "");
 }
 

@@ -151,6 +151,11 @@ TEST_F(RepliesTest, AnAdviceTurnsAManifestIntoTheSecondStatement)
     EXPECT_EQ(created.text("STATEMENT") + created.text("TXPRT_MODE") + created.text("IO_BOUND") + created.text("ACTEST"), "28IE");
     EXPECT_EQ(created.toDateTime("SHIP_DATE").time(), QTime(13, 45));
     EXPECT_EQ(countRows("M_REF", {{"UMR", created.value("UMR")}, {"REF_NO", "O1"}, {"RESPONSE_IND", "O"}}), 1);
+
+    closeMessageWindows();
+    updateData("M_OMA", {{"DATE_QLFR", "178"}}, {});
+    replyByNew(advice, "EMCM01", nullptr);
+    EXPECT_EQ(countRows("M_CM", {{"ACTEST", "A"}}), 1);
 }
 
 TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
@@ -258,6 +263,7 @@ TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
     };
     EXPECT_EQ(acknowledgedFrom({"EMRV01", {"S1", "2"}}), "R1 15");
     EXPECT_EQ(acknowledgedFrom({"EMRV01", {"S1", "3"}}), "R2 1");
+    EXPECT_EQ(acknowledgedFrom({"EMRV01", {"S1", "2"}}), "R2 1");
     writeRecords("M_DNDTL\n DN_REFNO D1\n SERIALNO A3\n");
     EXPECT_EQ(acknowledgedFrom(notice), "R2 1");
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("DN_SERIALS"), "A1\nA2\nA3\n");

@@ -85,10 +85,10 @@ QList<ManifestEditor::FurtherSection> TfrmCargoManifest::furtherSections()
     return sections;
 }
 
-// What is no longer declared leaves the outline.
-void TfrmCargoManifest::showHeader()
+// What is no longer declared leaves the outline, but not while its page is still being left.
+void TfrmCargoManifest::recordSaved()
 {
-    BillEditor::showHeader();
+    BillEditor::recordSaved();
     if (storeSections(header()) != m_stores)
         QMetaObject::invokeMethod(this, &TfrmCargoManifest::refresh, Qt::QueuedConnection);
 }

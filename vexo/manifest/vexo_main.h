@@ -21,6 +21,7 @@ public:
 
     void updateDocuments(); // of many cargo items at once
 
+    void recordSaved() override;
     bool isAmendment() const override;
     QString nodeText(const NodePath &node, const QString &caption) const override;
 
@@ -28,7 +29,6 @@ private:
     std::function<void()> unusedRows() override;
     Fields statusColumns(const Row &stored, bool validating) const override;
     QList<FurtherSection> furtherSections() override;
-    void showHeader() override;
     void validated() override;
     void viewQuery(const MessageKey &query);
     void Export();

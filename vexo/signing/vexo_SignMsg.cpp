@@ -357,7 +357,7 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
             entry.result->reason = key ? texts("SIGN_SKIPPED") : texts("SIGN_KEY_MISSING", entry.company());
             dialog.showFailure(entry.subject(gsUserLang), entry.result->reason);
         }
-        locks.release(entry.message);
+        locks.free(entry.message);
     }
     progress.finish();
     tellSummary(messages, done, failed);

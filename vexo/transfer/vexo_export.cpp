@@ -190,10 +190,10 @@ void TfrmVexo_Export::ProcessExport()
         }
         count(lblSuccess, exported);
         count(lblFail, failed);
-        m_locks.release(MessageKey {"EMCM01", {umr}});
+        m_locks.free({"EMCM01", {umr}});
         QCoreApplication::processEvents();
     }
-    m_locks.release();
+    m_locks.freeAll();
     const int left = int(m_umrs.size()) - exported - failed;
     lblProcess->setText(left ? texts("CAP_PROCESSED", left) : texts("CAP_ALL_PROCESSED"));
     lblUMR->clear();

@@ -264,14 +264,16 @@ int deleteData(const QString &table, const Where &where)
 
 void insertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
 {
+    if (rows.isEmpty())
+        return;
     const Table &base = Catalogue::instance().table(table);
     QList<const Column *> targets;
     for (const QString &name : columns)
         targets << &base.column(name);
     const QString head = "INSERT INTO " + base.name + " (" + columns.join(", ") + ") VALUES ";
     const QString tuple = "(" + marks(columns.size()) + ")";
-    // Hundreds of rows a statement, within the number of values that a database takes in one.
-    const qsizetype most = qBound(1, 30000 / qMax(1, int(columns.size())), 200);
+    // Many rows a statement: a server is far away, but SQLite looks for each value among all of them.
+    const qsizetype most = qMax(1, (db().isServer() ? 30000 : 1000) / int(columns.size()));
     Transaction transaction;
     for (qsizetype from = 0; from < rows.size(); from += most) {
         const qsizetype count = qMin(most, rows.size() - from);

@@ -77,6 +77,19 @@ const RowIndex &Run::index(const QString &table, const QString &columns)
     return m_indexes.emplace(name, RowIndex(rows(table), names)).first->second;
 }
 
+// There are thousands of places: only those are read that the message names.
+Where Run::namedPlaces()
+{
+    constexpr int most = 1000; // so many names cost more than all places
+    QSet<QString> codes;
+    for (const char *table : {m_type.table + m_prefix.size(), "CNSGNT"})
+        for (const QString &column : rows(table).names())
+            if (column.endsWith("_PORT"))
+                for (const QVariant &code : rows(table).values(column))
+                    codes << foldKey(code.toString());
+    return codes.size() > most ? Where() : Where().in("PORT", QVariantList(codes.begin(), codes.end()));
+}
+
 const CodeList &Run::list(List list)
 {
     if (const auto found = m_lists.find(list); found != m_lists.end())
@@ -86,7 +99,8 @@ const CodeList &Run::list(List list)
         if (source.list != list)
             continue;
         const QString table = fullName(source.table);
-        const Rows all = isCodeList(table) ? selectRows(table) : rows(source.table); // codes count in any language
+        const Where wanted = list == Ports || list == AirPorts ? namedPlaces() : Where();
+        const Rows all = isCodeList(table) ? selectRows(table, wanted) : rows(source.table); // codes count in any language
         QList<int> columns;
         for (const QString &column : columnsOf(source.column))
             columns << all.indexOf(column);

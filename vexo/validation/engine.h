@@ -108,6 +108,7 @@ private:
     std::unique_ptr<BoundLevel> bind(const Level &level, BoundLevel *outer);
     std::vector<BoundRule> bind(const RuleList *rules, BoundLevel *level);
     BoundCheck bind(const Check &check, const Name &field, BoundLevel *level);
+    Where namedPlaces();
     Place place(const QString &field, BoundLevel *level);
 
     void examineAll();

@@ -36,7 +36,8 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
     m_grid = new Grid;
     m_grid->setObjectName(spec.grid);
     m_grid->setSelectionMode(QAbstractItemView::SingleSelection);
-    m_grid->setRows(&m_rows, spec.columns, [&texts](const char *title) { return texts(title); });
+    m_grid->setRows(
+        &m_rows, spec.columns, [&texts](const char *title) { return texts(title); }, spec.lists);
     connect(m_grid, &Grid::opened, this, &PickList::accept);
     layout->addWidget(m_grid, 1);
 
@@ -60,8 +61,8 @@ QPushButton *PickList::addButton(const char *name)
 void PickList::open(const QString &column, const QString &text)
 {
     reset();
-    if (!text.isEmpty() && !moveTo(column, text) && m_spec.searches)
-        findName(column, text);
+    if (!text.isEmpty() && m_rows.isActive() && !m_rows.locate({column}, {text}) && !findName(column, text))
+        moveTo(column, text);
     m_edits.first()->setFocus();
     Show();
     m_edits.first()->end(false); // whoever was typing a name goes on
@@ -111,16 +112,19 @@ bool PickList::moveTo(const QString &column, const QString &text)
     return found >= 0;
 }
 
-void PickList::findName(const QString &column, const QString &text)
+bool PickList::findName(const QString &column, const QString &text)
 {
+    if (!m_spec.searches)
+        return false;
     for (const Criterion &criterion : m_spec.criteria)
         if (criterion.columns != column) {
             m_search->setText(criterion.control, text);
             search();
             if (m_rows.isActive() && !m_rows.isEmpty())
-                return;
+                return true;
         }
     reset();
+    return false;
 }
 
 void PickList::accept()

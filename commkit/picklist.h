@@ -21,6 +21,7 @@ struct PickListSpec
     std::span<const GridColumn> columns;
     // Search: the texts are patterns that select rows. Without it, each moves to the first row that begins with it.
     bool searches = true;
+    CodeList (*lists)(const QString &name) = nullptr; // those that the columns name
 };
 
 class PickList : public TPopForm
@@ -32,7 +33,7 @@ public:
     PickList(QAbstractButton *button, const PickListSpec &spec, const Texts &texts, Read read,
         std::function<void(const DataSet &row)> take);
 
-    // Reads the list and opens it on the row that has the text, or begins with it; else on those whose names do.
+    // Reads the list and opens it on the row that has the text; else on those whose names begin with it, or on one that does.
     void open(const QString &column, const QString &text);
     void search();
     void reset();
@@ -46,7 +47,7 @@ protected:
 
 private:
     bool moveTo(const QString &column, const QString &text);
-    void findName(const QString &column, const QString &text);
+    bool findName(const QString &column, const QString &text);
 
     PickListSpec m_spec;
     Read m_read;

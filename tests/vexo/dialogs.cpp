@@ -282,7 +282,7 @@ TEST_F(PickerTest, PortsAreFoundByWildcards)
         enter(*ports, "edtLocation", one.name);
         enter(*ports, "edtPortCode", one.code);
         click(*ports, "btnSearch");
-        EXPECT_EQ(codes(ports, 1), one.found) << one.name << " " << one.code;
+        EXPECT_EQ(codes(ports, 2), one.found) << one.name << " " << one.code;
     }
     enter(*ports, "edtLocation", "rot");
     QTest::keyClick(ports->findChild<QLineEdit *>("edtLocation"), Qt::Key_Return); // searches
@@ -291,9 +291,10 @@ TEST_F(PickerTest, PortsAreFoundByWildcards)
     EXPECT_EQ(taken, "NLRTM");
 
     delete ports;
-    pickCode(&button, CodeTable::Ports, "Hong K", take); // the name was typed where the code belongs
+    insertData("PORT", {{"LANG_ID", "en"}, {"PORT", "HONGA"}, {"LOCATION", "Elsewhere"}, {"PERSONALIZED", true}});
+    pickCode(&button, CodeTable::Ports, "Hong", take); // the name was typed where the code belongs
     auto *name = list("frmVexoCodeSelect")->findChild<QLineEdit *>("edtLocation");
-    QTest::keyClicks(name, "ong");
+    QTest::keyClicks(name, " Kong");
     QTest::keyClick(name, Qt::Key_Return);
     QTest::keyClick(name, Qt::Key_Return);
     EXPECT_EQ(taken, "HKHKG");

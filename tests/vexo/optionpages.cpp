@@ -38,7 +38,7 @@ TEST_F(PortsPage, ChoosesPortsForAllLanguagesOrNoneAtAll)
     auto *code = page->findChild<QLineEdit *>("edtPortCode");
     code->insert("*S*");
     page->findChild<QPushButton *>("btbtnSelectAll")->click(); // CNSHA and SGSIN
-    page->findChild<CheckList *>("wdbgrdPort")->item(1)->setCheckState(Qt::Unchecked); // HKHKG, by a statement of its own
+    page->findChild<CheckList *>("wdbgrdPort")->item(0)->setCheckState(Qt::Unchecked); // HKHKG, by a statement of its own
     refuse("UPDATE", "PORT", "NEW.PORT = 'HKHKG'");
     EXPECT_THROW(page->save({}), Error);
     EXPECT_EQ(chosen(), 1) << "all or nothing";
@@ -50,4 +50,9 @@ TEST_F(PortsPage, ChoosesPortsForAllLanguagesOrNoneAtAll)
     page->findChild<CheckList *>("wdbgrdPort")->setValue("00000");
     page->save({});
     EXPECT_EQ(chosen(), 0);
+    page->open({});
+    page->findChild<CheckList *>("wdbgrdPort")->setValue("11101");
+    page->save({});
+    EXPECT_EQ(chosen(), 5); // all but NLRTM
+    EXPECT_EQ(countRows("PORT", {{"PORT", "NLRTM"}, {"PERSONALIZED", true}}), 0);
 }

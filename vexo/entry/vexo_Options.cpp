@@ -66,7 +66,7 @@ public:
 
     void open(const QString &) override
     {
-        m_ports = codeRows("PORT", Where().isNot("PORT", ""), "PORT");
+        m_ports = codeRows("PORT", Where().isNot("PORT", ""), "PERSONALIZED DESC, PORT"); // what was chosen is seen at once
         QStringList lines;
         m_stored.clear();
         for (const Row port : m_ports) {
@@ -84,12 +84,15 @@ public:
         const QString ticks = m_list->value();
         Transaction t;
         for (const bool ticked : {true, false}) {
-            QVariantList changed;
+            QVariantList changed, others; // the fewer are named: there may be thousands
             for (int i = 0; i < ticks.size(); ++i)
-                if (ticks.at(i) != m_stored.at(i) && (ticks.at(i) == '1') == ticked)
+                if ((ticks.at(i) == '1') != ticked)
+                    others << m_ports[i].value("PORT");
+                else if (ticks.at(i) != m_stored.at(i))
                     changed << m_ports[i].value("PORT");
+            const Where which = changed.size() > others.size() ? Where().notIn("PORT", others) : Where().in("PORT", changed);
             if (!changed.isEmpty())
-                updateData("PORT", {{"PERSONALIZED", ticked}}, Where().in("PORT", changed));
+                updateData("PORT", {{"PERSONALIZED", ticked}}, which);
         }
         t.commit();
     }

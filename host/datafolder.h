@@ -23,8 +23,8 @@ void openDataFolder(const QString &path, bool renew = false);
 std::optional<Connection::Server> serverSettings(const QString &file);
 void protectServerSettings(const QString &file);
 
-// Creates or extends the tables, inserts the seed rows that are missing, and makes the key file of a new folder. Returns how
-// much was added.
+// Creates or extends the tables, inserts the seed rows that are missing, corrects those of earlier versions, and makes the key
+// file of a new folder. Returns how much was added or corrected.
 int setUpDatabase();
 // When the folder has a database of its own and now names a server without tables, all of it moves there. Its files stay under
 // another name. `say` hears what is done.

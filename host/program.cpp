@@ -132,7 +132,7 @@ int setUp(const QString &folder, bool demo, const QStringList &files)
         createFirstUser();
     std::cout << "ovra: " << qPrintable(QDir(folder).absolutePath()) << " is ready";
     if (added)
-        std::cout << ", " << added << " tables, columns and rows added";
+        std::cout << ", " << added << " tables, columns and rows added or corrected";
     if (isLetIn)
         std::cout << ", " << qPrintable(login.user.toUpper()) << " has the password of OVRA_PASSWORD";
     std::cout << "\n";

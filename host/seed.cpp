@@ -4,7 +4,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QSet>
 
 namespace {
 
@@ -19,46 +18,89 @@ QString keyOf(const Table &table, const QStringList &columns, const QVariantList
     return key.join('\t');
 }
 
-int insertFile(const QString &path)
+struct Seed
+{
+    const Table &table;
+    QStringList columns;
+    QList<QVariantList> rows;
+
+    QString key(const QVariantList &row) const { return keyOf(table, columns, row); }
+};
+
+Seed readSeed(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
         throw Error(QStringLiteral("%1 can't be read.").arg(path));
     const Table &table = Catalogue::instance().table(QFileInfo(path).completeBaseName());
-    QStringList lines = QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts);
-    QStringList columns = lines.isEmpty() ? QStringList() : lines.takeFirst().trimmed().split('\t');
-    for (QString &column : columns)
-        column = table.column(column).name;
+    const QStringList lines = QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts);
+    Seed seed {table, {}, {}};
+    for (const QString &column : lines.value(0).trimmed().split('\t', Qt::SkipEmptyParts))
+        seed.columns << table.column(column).name;
+    for (int line = 1; line < lines.size(); ++line) {
+        const QStringList fields = lines.at(line).split('\t');
+        if (fields.size() != seed.columns.size())
+            throw Error(QStringLiteral("%1, line %2: %3 fields instead of %4.")
+                            .arg(path)
+                            .arg(line + 1)
+                            .arg(fields.size())
+                            .arg(seed.columns.size()));
+        QVariantList row;
+        for (int i = 0; i < fields.size(); ++i)
+            row << valueFromText(QString(fields.at(i)).replace("\\n", "\n"), table.column(seed.columns.at(i)).type);
+        seed.rows << row;
+    }
+    return seed;
+}
 
-    QSet<QString> there;
-    const Rows rows = selectRows(table.name, {}, {}, table.key.join(','));
-    for (const Row &row : rows) {
+// Rows that still hold exactly what an earlier version shipped get the present texts.
+int correct(const Seed &former, const Seed &seed, const QHash<QString, Row> &there)
+{
+    QHash<QString, QVariantList> present;
+    for (const QVariantList &row : seed.rows)
+        present.insert(seed.key(row), row);
+    int corrected = 0;
+    for (const QVariantList &old : former.rows) {
+        const QString key = former.key(old);
+        const Row row = there.value(key);
+        bool isAsShipped = row.exists() && present.contains(key);
+        Where place;
+        Fields fields;
+        for (int i = 0; isAsShipped && i < old.size(); ++i) {
+            const QString &column = former.columns.at(i);
+            isAsShipped = row.value(column) == old.at(i);
+            place.is(column, old.at(i));
+            fields << qMakePair(column, present.value(key).at(seed.columns.indexOf(column)));
+        }
+        if (isAsShipped)
+            corrected += updateData(seed.table.name, fields, place);
+    }
+    return corrected;
+}
+
+int insertFile(const QString &path)
+{
+    const Seed seed = readSeed(path);
+    const Table &table = seed.table;
+    QHash<QString, Row> there;
+    for (const Row row : selectRows(table.name)) {
         QVariantList key;
-        for (int i = 0; i < table.key.size(); ++i)
-            key << row.value(i);
-        there << keyOf(table, table.key, key);
+        for (const QString &column : table.key)
+            key << row.value(column);
+        there.insert(keyOf(table, table.key, key), row);
     }
 
     QList<QVariantList> missing;
-    for (int line = 0; line < lines.size(); ++line) {
-        const QStringList fields = lines.at(line).split('\t');
-        if (fields.size() != columns.size())
-            throw Error(QStringLiteral("%1, line %2: %3 fields instead of %4.")
-                            .arg(path)
-                            .arg(line + 2)
-                            .arg(fields.size())
-                            .arg(columns.size()));
-        QVariantList row;
-        for (int i = 0; i < columns.size(); ++i)
-            row << valueFromText(QString(fields.at(i)).replace("\\n", "\n"), table.column(columns.at(i)).type);
-        const QString key = keyOf(table, columns, row);
-        if (!there.contains(key)) {
-            there << key;
+    for (const QVariantList &row : seed.rows)
+        if (const QString key = seed.key(row); !there.contains(key)) {
+            there.insert(key, {});
             missing << row;
         }
-    }
-    insertRows(table.name, columns, missing);
-    return int(missing.size());
+    insertRows(table.name, seed.columns, missing);
+
+    const QFileInfo info(path);
+    const QString former = info.path() + "/former/" + info.fileName();
+    return int(missing.size()) + (QFile::exists(former) ? correct(readSeed(former), seed, there) : 0);
 }
 
 }

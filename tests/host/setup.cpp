@@ -38,7 +38,7 @@ QString read(const QString &path)
 
 }
 
-TEST_F(Installation, ASecondRunOnlyAddsWhatIsMissing)
+TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionShipped)
 {
     EXPECT_FALSE(isUpToDate());
     EXPECT_GT(setUpDatabase(), 500);
@@ -49,9 +49,20 @@ TEST_F(Installation, ASecondRunOnlyAddsWhatIsMissing)
 
     updateData("PORT", {{"LOCATION", "Our own name"}}, {{"PORT", "HKHKG"}});
     deleteData("PORT", {{"PORT", "SGSIN"}});
-    EXPECT_EQ(setUpDatabase(), 1);
-    EXPECT_EQ(selectRow("PORT", {{"PORT", "HKHKG"}}).text("LOCATION"), "Our own name");
-    EXPECT_EQ(selectRow("PORT", {{"PORT", "SGSIN"}}).text("LOCATION"), "Singapore");
+    updateData("PORT", {{"LOCATION", "BGN/PCGN1956 - HAMAD"}, {"PERSONALIZED", true}}, {{"PORT", "QAHMD"}});
+    updateData("IATA", {{"LOCATION", "Sinop"}, {"COUNTRY", "BR"}}, {{"PORT", "SIN"}});
+    updateData("IATA", {{"LOCATION", "MANAS INTERNATIONAL"}, {"COUNTRY", "KG"}}, {{"PORT", "MAN"}}); // typed by the site
+    EXPECT_EQ(setUpDatabase(), 3);
+    const auto place = [](const char *table, const char *code) {
+        const Row row = selectRow(table, {{"PORT", code}});
+        return row.text("LOCATION") + " " + row.text("COUNTRY");
+    };
+    EXPECT_EQ(place("PORT", "HKHKG"), "Our own name HK");
+    EXPECT_EQ(place("PORT", "SGSIN"), "Singapore SG");
+    EXPECT_EQ(place("PORT", "QAHMD"), "Hamad QA");
+    EXPECT_TRUE(selectRow("PORT", {{"PORT", "QAHMD"}}).toBool("PERSONALIZED"));
+    EXPECT_EQ(place("IATA", "SIN"), "Singapore SG");
+    EXPECT_EQ(place("IATA", "MAN"), "MANAS INTERNATIONAL KG");
 }
 
 TEST_F(Installation, AFaultyFileInsertsNothingAndIsNamed)

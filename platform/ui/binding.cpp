@@ -342,7 +342,8 @@ void Binding::find(QComboBox *box, const QString &typed)
     m_pause.start();
     int best = -1, rank = 4;
     for (int i = 0; i < box->count(); ++i) {
-        const QString text = box->itemText(i), code = text.section("  ", 0, 0), name = text.section("  ", 1);
+        const QString text = box->itemText(i), code = box->itemData(i).toString();
+        const QString name = text.startsWith(code + "  ") ? text.mid(code.size() + 2) : text;
         const int match = !code.compare(m_sought, Qt::CaseInsensitive) ? 0
             : code.startsWith(m_sought, Qt::CaseInsensitive)           ? 1
             : name.startsWith(m_sought, Qt::CaseInsensitive)           ? 2
@@ -441,8 +442,10 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
         QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), Qt::convertFromPlainText(edit->text()), m_control);
         return true;
     }
-    if (event->type() == QEvent::FocusOut)
+    if (event->type() == QEvent::FocusOut) {
         catchUp();
+        m_pause.invalidate();
+    }
     if (event->type() == QEvent::FocusOut && !m_unfinished && m_spec.kind != FieldKind::Memo && !box)
         load(); // "12." and "26/1/5" read as they are stored
     if (event->type() == QEvent::FocusOut)

@@ -215,6 +215,11 @@ TEST_F(FormTest, ADropDownFindsNamesAsWellAsCodes)
     QTest::keyClicks(country, "Singing");
     EXPECT_EQ(data.text("LST_COUNTRY"), "");
     EXPECT_TRUE(QToolTip::text().contains("Singing"));
+    country->setItemText(country->findData("HK"), "Special region"); // a caption in place of code and name
+    QFocusEvent out(QEvent::FocusOut); // ends the word
+    QCoreApplication::sendEvent(country, &out);
+    QTest::keyClicks(country, "HK");
+    EXPECT_EQ(data.text("LST_COUNTRY"), "HK");
 }
 
 TEST_F(FormTest, MoreThanACodeOpensItsSearchWithAllThatWasTyped)

@@ -231,6 +231,13 @@ QVariant DataSet::value(ColumnName column, int row) const
     return record ? record->values.at(field) : QVariant();
 }
 
+QVariant DataSet::original(ColumnName column) const
+{
+    const int field = indexOf(column);
+    const Record *record = recordAt(-1);
+    return record ? record->original.at(field) : QVariant();
+}
+
 QString DataSet::text(ColumnName column, int row) const
 {
     return valueText(value(column, row), m_types.at(indexOf(column)));
@@ -382,9 +389,20 @@ void DataSet::touch()
     emit stateChanged();
 }
 
+void DataSet::setUnfinished(const QObject *control, bool unfinished)
+{
+    if (unfinished == m_unfinished.contains(control))
+        return;
+    if (unfinished)
+        m_unfinished.insert(control);
+    else
+        m_unfinished.remove(control);
+    emit stateChanged();
+}
+
 bool DataSet::isChanged() const
 {
-    return m_touched || std::any_of(m_records.begin(), m_records.end(), [](const Record &record) {
+    return m_touched || !m_unfinished.isEmpty() || std::any_of(m_records.begin(), m_records.end(), [](const Record &record) {
         return record.pending != Pending::None || record.isEdited();
     });
 }

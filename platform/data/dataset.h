@@ -53,6 +53,7 @@ public:
     // Fields of the current row, or of another row of the view.
     bool hasField(ColumnName column) const { return m_index.contains(column.hash()); }
     QVariant value(ColumnName column, int row = -1) const;
+    QVariant original(ColumnName column) const; // as in the database
     QString text(ColumnName column, int row = -1) const;
     bool isNew(int row = -1) const; // appended and not written yet
     bool isNull(ColumnName column, int row = -1) const { return value(column, row).isNull(); }
@@ -75,9 +76,10 @@ public:
     void updateBatch(); // posts, then writes everything pending in one transaction
     void cancelBatch(); // takes back everything pending
 
-    // Anything that updateBatch() would write, or a mark set by touch().
+    // Anything that updateBatch() would write, a mark set by touch(), or a control whose text isn't a value yet.
     bool isChanged() const;
     void touch();
+    void setUnfinished(const QObject *control, bool unfinished);
 
     std::function<void()> beforePost; // may complete the row, or throw Error to refuse it
 
@@ -131,5 +133,6 @@ private:
     int m_sortField = -1;
     bool m_descending = false;
     bool m_touched = false;
+    QSet<const QObject *> m_unfinished;
     bool m_repeated = false; // a write failed: the next may find it done after all
 };

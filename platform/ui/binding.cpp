@@ -109,7 +109,7 @@ Binding::Binding(QWidget *control, DataSet &data, const FieldSpec &spec)
 
 void Binding::setText(const QString &text)
 {
-    m_unfinished = false;
+    setUnfinished(false);
     show(text);
 }
 
@@ -119,7 +119,7 @@ void Binding::load()
         m_limit = m_spec.maxLength;
         return applyReadOnly();
     }
-    m_unfinished = false;
+    setUnfinished(false);
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     const bool date = m_spec.kind == FieldKind::Date;
     m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
@@ -307,27 +307,29 @@ void Binding::typed(const QString &raw)
 
 void Binding::store(const QString &text)
 {
-    if (isFree()) {
-        m_unfinished = m_spec.kind == FieldKind::Date && !text.isEmpty() && !dateFromText(text).isValid();
-        return;
-    }
+    const QDate date = m_spec.kind == FieldKind::Date ? dateFromText(text) : QDate();
+    bool unfinished = m_spec.kind == FieldKind::Date && !text.isEmpty() && !date.isValid();
+    if (isFree())
+        return setUnfinished(unfinished);
     if (!m_data || !m_data->isActive() || m_data->recNo() < 0)
         return;
-    m_storing = true;
-    m_unfinished = false;
+    const QScopedValueRollback own(m_storing, true);
     try {
-        if (m_spec.kind != FieldKind::Date || text.isEmpty())
+        if (date.isValid()) // the hour stays
+            m_data->setValue(m_spec.column, QDateTime(date, m_data->original(m_spec.column).toDateTime().time()));
+        else if (!unfinished)
             m_data->setText(m_spec.column, text);
-        else if (const QDate date = dateFromText(text); date.isValid())
-            m_data->setValue(m_spec.column, QDateTime(date, m_data->toDateTime(m_spec.column).time())); // the hour stays
-        else
-            m_unfinished = true;
     } catch (const Error &) {
-        m_unfinished = true;
+        unfinished = true;
     }
-    if (m_unfinished)
-        m_data->touch(); // leaving the page must still ask
-    m_storing = false;
+    setUnfinished(unfinished);
+}
+
+void Binding::setUnfinished(bool unfinished)
+{
+    m_unfinished = unfinished;
+    if (m_data && !isFree()) // leaving the page must still ask
+        m_data->setUnfinished(this, unfinished);
 }
 
 // A code or, where no code begins so, a name: "Sing" is Singapore, though "SI" is a code. What the list doesn't have leaves

@@ -61,6 +61,7 @@ private:
     void stepOverBreak(int key); // Backspace and Delete take the character beyond a shown line break
     void show(const QString &text);
     void store(const QString &text);
+    void setUnfinished(bool unfinished);
     void applyReadOnly();
     bool isShownOnly() const { return m_spec.kind == FieldKind::Text || m_spec.kind == FieldKind::Note; }
 

@@ -99,6 +99,12 @@ TEST_F(FormTest, AHalfTypedDateStopsTheSaveAndAsksBeforeLeaving)
     QTest::keyClicks(date, "2/4");
     EXPECT_NO_THROW(form.flush());
     EXPECT_EQ(data.text("SHIP_DATE"), "2026/12/04");
+    data.setText("SHIP_DATE", "2026/12/04 06:30");
+    data.updateBatch();
+    date->selectAll();
+    QTest::keyClick(date, Qt::Key_Delete);
+    QTest::keyClicks(date, "2026/12/04"); // the same anew
+    EXPECT_FALSE(data.isChanged());
 }
 
 TEST_F(FormTest, AControlWithoutAColumnKeepsItsOwnText)

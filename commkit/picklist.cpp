@@ -26,10 +26,10 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
         auto *edit = m_search->findChild<QLineEdit *>(criterion.control);
         edit->installEventFilter(this);
         m_edits << edit;
-        connect(edit, &QLineEdit::textEdited, this, [this, criterion](const QString &text) {
+        connect(edit, &QLineEdit::textEdited, this, [this, criterion, edit] {
             m_fresh = !m_spec.searches;
             if (!m_spec.searches)
-                moveTo(criterion.columns, text);
+                moveTo(criterion.columns, edit->text());
         });
     }
 

@@ -122,12 +122,9 @@ QWidget *SearchBox::addField(const QString &name, const Criterion &criterion, co
         field = box;
     } else {
         auto *edit = new QLineEdit(this);
-        if (criterion.maxLength) {
-            edit->setMaxLength(criterion.maxLength);
+        new Binding(edit, {.maxLength = criterion.maxLength, .upperCase = criterion.upperCase});
+        if (criterion.maxLength)
             edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance('0') * qMin(criterion.maxLength, 14) + 16);
-        }
-        if (criterion.upperCase)
-            typeCapitals(edit);
         if (criterion.find == Find::From || criterion.find == Find::To) {
             edit->setPlaceholderText(QStringLiteral("yyyy/mm/dd"));
             edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance("yyyy/mm/dd") + 16);

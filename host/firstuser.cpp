@@ -4,6 +4,7 @@
 #include "commkit/guard.h"
 #include "commkit/secrets.h"
 #include "host/datafolder.h"
+#include "platform/ui/binding.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -23,7 +24,7 @@ Login askFirstUser()
     form->addRow(intro);
     const auto field = [&](const char *name, const char *label) {
         auto *edit = named(name, new QLineEdit);
-        edit->setMaxLength(longestPassword);
+        new Binding(edit, {.maxLength = longestPassword});
         auto *caption = named(label, new QLabel);
         caption->setBuddy(edit);
         form->addRow(caption, edit);

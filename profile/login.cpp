@@ -25,8 +25,7 @@ const Texts texts("login.lng");
 QLineEdit *upperCaseEdit(const char *name, QWidget *parent)
 {
     auto *edit = named(name, new QLineEdit(parent));
-    edit->setMaxLength(longestPassword);
-    typeCapitals(edit);
+    new Binding(edit, {.maxLength = longestPassword, .upperCase = true});
     return edit;
 }
 

@@ -49,19 +49,23 @@ QRegularExpression pictureExpression(const QString &picture)
             .arg(match.captured(1), decimals ? QStringLiteral("(\\.\\d{0,%1})?").arg(decimals) : QString()));
 }
 
-void typeCapitals(QLineEdit *edit)
+// Without null characters and halves of others, which no database takes.
+static QString storable(const QString &text)
 {
-    QObject::connect(edit, &QLineEdit::textEdited, edit, [edit](const QString &text) {
-        const int caret = edit->cursorPosition();
-        edit->setText(text.toUpper());
-        edit->setCursorPosition(caret);
-    });
+    if (text.isValidUtf16() && !text.contains(QChar(0)))
+        return text;
+    QString whole;
+    for (const uint c : text.toUcs4()) // a half becomes a replacement character
+        if (c && c != QChar::ReplacementCharacter)
+            whole += QChar::fromUcs4(c);
+    return whole;
 }
 
 QString singleLine(const QString &text)
 {
     static const QRegularExpression breaks("\\s*[\\r\\n\\t\\x{2028}\\x{2029}]\\s*");
-    return text.contains(breaks) ? QString(text).replace(breaks, " ").trimmed() : text;
+    QString line = storable(text);
+    return line.contains(breaks) ? line.replace(breaks, " ").trimmed() : line;
 }
 
 // A number under a picture has at least the picture's decimals: "1.5" reads "1.50".
@@ -74,18 +78,30 @@ static QString padded(const QString &number, const char *picture)
     return whole + "." + fraction.leftJustified(decimals, '0');
 }
 
-void RefusedTyping::refuse(QWidget &field, bool goesOn)
+Binding::Binding(QWidget *control, DataSet &data, const FieldSpec &spec) : Binding(control, spec)
 {
-    if (goesOn)
-        m_since.start();
-    QToolTip::showText(field.mapToGlobal(QPoint(0, field.height() / 2)), userError("NOT_TAKEN", {}).text(), &field);
+    m_data = &data;
+    connect(&data, &DataSet::opened, this, &Binding::load);
+    connect(&data, &DataSet::closed, this, &Binding::load);
+    connect(&data, &DataSet::currentChanged, this, &Binding::load);
+    connect(&data, &DataSet::fieldChanged, this, [this](const QString &column) {
+        if (!m_storing && column.compare(QLatin1String(m_spec.column), Qt::CaseInsensitive) == 0)
+            load();
+    });
+    load();
 }
 
-Binding::Binding(QWidget *control, DataSet &data, const FieldSpec &spec)
-    : QObject(control), m_control(control), m_data(&data), m_spec(spec), m_picture(pictureExpression(spec.picture))
+Binding::Binding(QWidget *control, const FieldSpec &spec)
+    : QObject(control), m_control(control), m_spec(spec), m_limit(spec.maxLength), m_picture(pictureExpression(spec.picture))
 {
     if (auto *edit = qobject_cast<QLineEdit *>(control)) {
-        connect(edit, &QLineEdit::textEdited, this, &Binding::typed);
+        connect(edit, &QLineEdit::textEdited, this, [this, edit](const QString &text) {
+            if (edit->hasSelectedText() && !edit->isRedoAvailable())
+                edit->deselect(); // Qt leaves a wrong selection when something is done again
+            typed(text);
+        });
+        connect(edit, &QLineEdit::textChanged, this, [this, edit] { m_before = edit->text(); });
+        connect(edit, &QLineEdit::cursorPositionChanged, this, [this] { m_point = -1; });
         edit->installEventFilter(this);
     } else if (auto *memo = qobject_cast<QPlainTextEdit *>(control)) {
         memo->setTabChangesFocus(true);
@@ -97,14 +113,6 @@ Binding::Binding(QWidget *control, DataSet &data, const FieldSpec &spec)
     } else if (auto *check = qobject_cast<QCheckBox *>(control)) {
         connect(check, &QCheckBox::clicked, this, [this] { typed(text()); });
     }
-    connect(&data, &DataSet::opened, this, &Binding::load);
-    connect(&data, &DataSet::closed, this, &Binding::load);
-    connect(&data, &DataSet::currentChanged, this, &Binding::load);
-    connect(&data, &DataSet::fieldChanged, this, [this](const QString &column) {
-        if (!m_storing && column.compare(QLatin1String(m_spec.column), Qt::CaseInsensitive) == 0)
-            load();
-    });
-    load();
 }
 
 void Binding::setText(const QString &text)
@@ -115,10 +123,8 @@ void Binding::setText(const QString &text)
 
 void Binding::load()
 {
-    if (isFree()) {
-        m_limit = m_spec.maxLength;
+    if (isFree())
         return applyReadOnly();
-    }
     setUnfinished(false);
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     const bool date = m_spec.kind == FieldKind::Date;
@@ -133,7 +139,7 @@ void Binding::load()
 void Binding::show(const QString &text)
 {
     const QSignalBlocker quiet(m_control);
-    m_last = text;
+    m_last = m_before = text;
     if (auto *edit = qobject_cast<QLineEdit *>(m_control)) {
         if (edit->text() != text) {
             edit->setText(text);
@@ -176,61 +182,93 @@ void Binding::enter(const QString &text)
 {
     const QString before = m_last;
     show(text);
-    m_last = before;
+    m_last = m_before = before;
     typed(text);
 }
 
-// Whether a number can become of what is typed; else it would be saved as zero.
-bool Binding::allows(const QString &text) const
+// The texts from which the field's number can become; a text has none.
+QRegularExpression Binding::numbers() const
 {
-    if (m_spec.ascii && std::any_of(text.begin(), text.end(), [](QChar c) { return c.unicode() > 127; }))
-        return false;
-    static const QRegularExpression whole("^[+-]?\\d*$"), decimal("^[+-]?\\d*(\\.\\d*)?$");
-    if (!m_picture.pattern().isEmpty())
-        return m_picture.match(text).hasMatch();
-    const bool typed = !isFree() && m_data && m_data->isActive() && m_spec.kind == FieldKind::Edit;
-    switch (typed ? m_data->fieldType(m_spec.column) : Type::Text) {
+    static const QRegularExpression whole("^[+-]?\\d{0,18}$"), decimal("^[+-]?\\d{0,15}(\\.\\d*)?$");
+    if (!m_picture.pattern().isEmpty() || isFree() || !m_data || !m_data->isActive() || m_spec.kind != FieldKind::Edit)
+        return m_picture;
+    switch (m_data->fieldType(m_spec.column)) {
     case Type::Integer:
-        return whole.match(text).hasMatch();
+        return whole;
     case Type::Number:
     case Type::Real:
-        return decimal.match(text).hasMatch();
+        return decimal;
     default:
-        return true;
+        return {};
     }
 }
 
-bool Binding::exceeds(const QString &text) const
+bool Binding::exceeds(const QString &text, const QString &before) const
 {
     const bool cuts = m_spec.kind == FieldKind::Edit || m_spec.kind == FieldKind::Password;
-    return m_limit && cuts && text.size() > qMax(qsizetype(m_limit), m_last.size());
+    return m_limit && cuts && text.size() > qMax(qsizetype(m_limit), before.size());
 }
 
-// What is above the limit goes from where the user types or pastes; a longer stored text may stay as long as it is.
-QString Binding::limited(QString text, int &caret)
+// How long the texts are that two share at their start and, behind it, at their end, without halves of characters.
+static std::pair<int, int> shared(const QString &a, const QString &b)
 {
-    if (m_spec.kind == FieldKind::Memo) {
-        const QString before = text.left(caret);
-        static const QRegularExpression breaks("[\\r\\n\\t\\x{2028}\\x{2029}]");
-        caret -= int(before.count(breaks));
-        return text.remove(breaks);
-    }
+    const auto [from, to] = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
+    const auto end = std::mismatch(a.rbegin(), std::reverse_iterator(from), b.rbegin(), std::reverse_iterator(to)).first;
+    return {int(from - a.begin()) - (from != a.begin() && from[-1].isHighSurrogate()),
+        int(end - a.rbegin()) - (end != a.rbegin() && end[-1].isLowSurrogate())};
+}
+
+// What a line holds after something was typed or pasted up to the caret. Above the limit a text loses the end of that, though
+// it may stay as long as it was. A number takes all or nothing, except that "1,250" is 1250 and "12.5" is 12, never 125: a
+// refused point takes along what is typed behind it.
+QString Binding::taken(const QString &before, QString text, int &caret)
+{
     caret = int(singleLine(text.left(caret)).size());
     text = singleLine(text);
+    if (!before.endsWith(text.mid(caret))) // the program has set it
+        caret = int(text.size());
+    const QString old = before.chopped(text.size() - caret), now = text.left(caret);
+    const int from = shared(old, now).first;
+    const QString piece = now.mid(from);
     if (m_spec.upperCase && text.toUpper().size() == text.size())
         text = text.toUpper();
-    const bool goesOn = m_refused.goesOn() && text.size() > m_last.size();
-    if (goesOn || !allows(text)) {
-        m_refused.refuse(*m_control, goesOn || QString(".,").contains(text.mid(caret - 1, 1)));
-        caret = qMax(0, caret - int(text.size() - m_last.size()));
-        return m_last;
+
+    const QRegularExpression form = numbers();
+    const bool number = !form.pattern().isEmpty();
+    const auto fits = [&](const QString &one) { return !number || form.match(one).hasMatch(); };
+    const bool goesOn = m_point == from && old.size() == from;
+    const QString typed = text;
+    m_point = -1;
+    if (number) {
+        static const QRegularExpression grouped("^[+-]?\\d{1,3}(,\\d{3})+(\\.\\d*)?$");
+        if (grouped.match(text).hasMatch()) {
+            caret -= int(text.left(caret).count(','));
+            text.remove(',');
+        }
+        const int point = goesOn ? from : int(text.indexOf('.', from));
+        if (point >= 0 && point < caret && (goesOn || !fits(text.left(point + 1) + text.mid(caret)))) {
+            text.remove(point, caret - point);
+            m_point = caret = point;
+        }
     }
-    m_refused = {};
-    if (exceeds(text)) {
-        const qsizetype excess = text.size() - qMax(qsizetype(m_limit), m_last.size());
-        const int from = qMax(0, caret - int(excess));
-        text.remove(from, excess);
-        caret = from;
+    const bool ascii = std::all_of(piece.begin(), piece.end(), [](QChar c) { return c.unicode() < 128; });
+    const bool refused = (m_spec.ascii && !ascii) || (number && exceeds(text, before))
+        || (!fits(text) && (!piece.isEmpty() || fits(before))); // of a stored one that doesn't fit, digits can be deleted
+    if (refused || text != typed) {
+        static const QRegularExpression digits("^\\d+$");
+        const bool whole = m_point >= 0 && !fits("0."), tooMany = number && digits.match(piece).hasMatch();
+        tell(userError(whole ? "NO_DECIMALS" : tooMany ? "TOO_MANY_DIGITS" : "NOT_TAKEN", {}).text());
+    }
+    if (refused) {
+        caret = from < old.size() ? -1 : from; // what was selected is so again
+        return before;
+    }
+    if (exceeds(text, before)) {
+        int end = caret - int(text.size() - qMax(qsizetype(m_limit), before.size()));
+        if (end > 0 && text.at(end - 1).isHighSurrogate())
+            --end;
+        text.remove(end, caret - end);
+        caret = end;
     }
     return text;
 }
@@ -240,8 +278,11 @@ QString Binding::wrapped(const QString &text) const
     if (!m_spec.wrap)
         return text;
     QStringList lines;
-    for (qsizetype at = 0; at < text.size(); at += m_spec.wrap)
+    for (qsizetype at = 0; at < text.size(); at += lines.last().size()) {
         lines << text.mid(at, m_spec.wrap);
+        if (lines.last().back().isHighSurrogate() && lines.last().size() > 1)
+            lines.last().chop(1);
+    }
     return lines.join('\n');
 }
 
@@ -258,46 +299,63 @@ void Binding::stepOverBreak(int key)
     memo->setTextCursor(cursor);
 }
 
-// Only where the text differs: that is where undoing leads back to.
-static void replace(QPlainTextEdit &memo, const QString &text)
+// What the user did and what becomes of it are one step when it is undone.
+QString Binding::takeLine(QLineEdit &edit)
 {
-    const QString before = memo.toPlainText();
-    const auto [from, to] = std::mismatch(before.begin(), before.end(), text.begin(), text.end());
-    const auto end = std::mismatch(before.rbegin(), std::reverse_iterator(from), text.rbegin(), std::reverse_iterator(to));
+    const QString before = m_before, raw = edit.text();
+    if (edit.isRedoAvailable()) { // the user has undone something: that stood there before, however long
+        if (edit.cursorPosition() > raw.size()) // Qt can leave it there
+            edit.end(false);
+        return m_before = raw;
+    }
+    int caret = edit.cursorPosition();
+    if (!m_exceeding && exceeds(singleLine(raw), before)) {
+        const QScopedValueRollback once(m_exceeding, true); // a window that opens now takes the focus
+        emit exceeded();
+    }
+    const QString text = taken(before, raw, caret);
+    if (edit.text() != text)
+        edit.undo();
+    if (const QString undone = edit.text(); undone != text) {
+        auto [from, behind] = shared(undone, text);
+        if (edit.selectionStart() >= 0) { // undoing will select it again
+            from = qMin(from, edit.selectionStart());
+            behind = qBound(0, int(undone.size()) - edit.selectionEnd(), behind);
+        }
+        edit.setSelection(from, int(undone.size()) - behind - from);
+        edit.insert(text.mid(from, text.size() - behind - from));
+    }
+    if (text != raw && caret >= 0)
+        edit.setCursorPosition(caret);
+    return m_before = text;
+}
+
+QString Binding::takeMemo(QPlainTextEdit &memo)
+{
+    static const QRegularExpression breaks("[\\r\\n\\t\\x{2028}\\x{2029}]");
+    const auto line = [](const QString &lines) { return storable(lines).remove(breaks); };
+    const QString raw = memo.toPlainText(), text = line(raw), shown = wrapped(text);
+    if (shown == raw)
+        return text;
     QTextCursor cursor = memo.textCursor();
-    cursor.setPosition(int(from - before.begin()));
-    cursor.setPosition(int(end.first.base() - before.begin()), QTextCursor::KeepAnchor);
-    cursor.insertText(QString(to, end.second.base() - to));
+    const QString ahead = line(raw.left(cursor.position()));
+    memo.undo();
+    const QString undone = memo.toPlainText();
+    const auto [from, behind] = shared(undone, shown); // only what differs: that is where undoing leads back to
+    cursor.setPosition(from);
+    cursor.setPosition(int(undone.size()) - behind, QTextCursor::KeepAnchor);
+    cursor.insertText(shown.mid(from, shown.size() - behind - from));
+    cursor.setPosition(int(wrapped(ahead).size()));
+    memo.setTextCursor(cursor);
+    return text;
 }
 
 void Binding::typed(const QString &raw)
 {
-    QString text = raw;
     const QSignalBlocker quiet(m_control);
-    if (auto *edit = qobject_cast<QLineEdit *>(m_control)) {
-        if (!m_exceeding && exceeds(singleLine(raw))) {
-            const QScopedValueRollback once(m_exceeding, true); // a window that opens now takes the focus
-            emit exceeded();
-        }
-        int caret = edit->cursorPosition();
-        text = limited(raw, caret);
-        if (text != raw) {
-            edit->setText(text);
-            edit->setCursorPosition(caret);
-        }
-    } else if (auto *memo = qobject_cast<QPlainTextEdit *>(m_control)) {
-        QTextCursor cursor = memo->textCursor();
-        int caret = cursor.position();
-        text = limited(raw, caret);
-        if (const QString shown = wrapped(text); shown != raw) {
-            memo->undo(); // what the user did and the breaks that move by it become one step
-            replace(*memo, shown);
-            if (m_spec.wrap && caret > 0)
-                caret += (caret - 1) / m_spec.wrap;
-            cursor.setPosition(qBound(0, caret, int(shown.size())));
-            memo->setTextCursor(cursor);
-        }
-    }
+    auto *edit = qobject_cast<QLineEdit *>(m_control);
+    auto *memo = qobject_cast<QPlainTextEdit *>(m_control);
+    const QString text = edit ? takeLine(*edit) : memo ? takeMemo(*memo) : raw;
     if (text == m_last && !qobject_cast<QCheckBox *>(m_control) && m_spec.kind != FieldKind::Password)
         return;
     m_last = text;
@@ -332,6 +390,11 @@ void Binding::setUnfinished(bool unfinished)
         m_data->setUnfinished(this, unfinished);
 }
 
+void Binding::tell(const QString &text)
+{
+    QToolTip::showText(m_control->mapToGlobal(QPoint(0, m_control->height() / 2)), text, m_control);
+}
+
 // A code or, where no code begins so, a name: "Sing" is Singapore, though "SI" is a code. What the list doesn't have leaves
 // the box as it was before the word.
 void Binding::find(QComboBox *box, const QString &typed)
@@ -358,15 +421,16 @@ void Binding::find(QComboBox *box, const QString &typed)
     }
     box->setCurrentIndex(best < 0 ? m_unsought : best);
     this->typed(box->currentData().toString());
-    QToolTip::showText(
-        box->mapToGlobal(QPoint(0, box->height() / 2)), best < 0 ? userError("NOT_LISTED", m_sought).text() : QString(), box);
+    tell(best < 0 ? userError("NOT_LISTED", m_sought).text() : QString());
 }
 
 void Binding::catchUp()
 {
     const auto *edit = qobject_cast<QLineEdit *>(m_control);
-    if (edit && !edit->isReadOnly() && edit->text() != m_last)
-        typed(edit->text());
+    if (!edit || edit->isReadOnly() || edit->text() == m_last)
+        return;
+    m_before = m_last;
+    typed(edit->text());
 }
 
 void Binding::flush()
@@ -446,11 +510,11 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
     }
     if (event->type() == QEvent::FocusOut) {
         catchUp();
+        m_point = -1;
         m_pause.invalidate();
-    }
-    if (event->type() == QEvent::FocusOut && !m_unfinished && m_spec.kind != FieldKind::Memo && !box)
-        load(); // "12." and "26/1/5" read as they are stored
-    if (event->type() == QEvent::FocusOut)
+        if (!m_unfinished && !isFree() && m_spec.kind != FieldKind::Memo && !box)
+            load(); // "12." and "26/1/5" read as they are stored
         emit left(!m_unfinished);
+    }
     return QObject::eventFilter(object, event);
 }

@@ -1,5 +1,5 @@
 // Ties one control to one column of a dataset's current row. What the user types is in the field at once. A control without a
-// column has the same limits and keeps its text itself.
+// column keeps its text itself: fields of a form, cells of a grid, searches. All take and refuse the same.
 #pragma once
 
 #include "platform/data/dataset.h"
@@ -13,17 +13,7 @@
 
 class QComboBox;
 class QLineEdit;
-
-// A number refuses the digits that follow a refused point or comma at once, too: "12.5" must not become 125.
-class RefusedTyping
-{
-public:
-    void refuse(QWidget &field, bool goesOn = true); // and tells the user
-    bool goesOn() const { return m_since.isValid() && m_since.elapsed() < 1500; }
-
-private:
-    QElapsedTimer m_since;
-};
+class QPlainTextEdit;
 
 class Binding : public QObject
 {
@@ -31,6 +21,7 @@ class Binding : public QObject
 public:
     // Takes QLineEdit, QPlainTextEdit, QComboBox (codes as item data), QCheckBox or QLabel. It lives as long as the control.
     Binding(QWidget *control, DataSet &data, const FieldSpec &spec);
+    Binding(QWidget *control, const FieldSpec &spec); // without a column
 
     void load(); // shows the stored value, uncut; no rule runs
     void setText(const QString &text); // of a control without a column; no user did this
@@ -51,12 +42,15 @@ protected:
 
 private:
     void typed(const QString &text);
-    bool exceeds(const QString &text) const;
+    QString takeLine(QLineEdit &edit);
+    QString takeMemo(QPlainTextEdit &memo);
+    void tell(const QString &text); // in a tip, until the user goes on
     void find(QComboBox *box, const QString &typed);
     bool isSeeking() const { return m_pause.isValid() && m_pause.elapsed() < 1500; } // after a pause a new word begins
     void catchUp(); // with a text that a completer has finished
-    bool allows(const QString &text) const;
-    QString limited(QString text, int &caret);
+    QRegularExpression numbers() const;
+    bool exceeds(const QString &text, const QString &before) const;
+    QString taken(const QString &before, QString text, int &caret);
     QString wrapped(const QString &text) const;
     void stepOverBreak(int key); // Backspace and Delete take the character beyond a shown line break
     void show(const QString &text);
@@ -72,11 +66,12 @@ private:
     FieldSpec m_spec;
     int m_limit = 0;
     QRegularExpression m_picture;
-    QString m_last; // text before the present edit
+    QString m_last; // text that was taken last
+    QString m_before; // the one before the present edit, also where the program has set it
+    int m_point = -1; // where a number has just refused one
     QString m_sought; // typed into a drop-down
     int m_unsought = -1; // what it had before
     QElapsedTimer m_pause; // since then
-    RefusedTyping m_refused;
     bool m_exceeding = false;
     bool m_unfinished = false;
     bool m_storing = false;
@@ -87,8 +82,6 @@ private:
 // Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date.
 QDate dateFromText(const QString &text);
 QTime timeFromText(const QString &text); // "7:05", "19:05" or "07:05PM"
-// Typed letters become capitals, and the caret stays where it is.
-void typeCapitals(QLineEdit *edit);
 // What is pasted from a table or a letter, without its line breaks and tabs.
 QString singleLine(const QString &text);
 // The texts that a number picture allows, half-typed ones included.

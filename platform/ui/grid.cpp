@@ -8,66 +8,38 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QShortcut>
-#include <QStyledItemDelegate>
 
-namespace {
-
-// Edits a cell as the same field would be edited on a form.
-class CellDelegate : public QStyledItemDelegate
+QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
 {
-public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    const auto *model = static_cast<const GridModel *>(index.model());
+    const GridColumn &column = model->column(index.column());
+    if (const CodeList list = model->choicesAt(index); !list.isEmpty()) {
+        auto *box = new QComboBox(parent);
+        box->addItem(QString(), QString(""));
+        for (const CodeItem &item : list)
+            box->addItem(item.text.isEmpty() ? item.code : item.text, item.code);
+        new Binding(box, {.kind = FieldKind::Choice});
+        return box;
+    }
+    return line(parent, {.maxLength = column.maxLength, .upperCase = column.upperCase, .picture = column.picture});
+}
 
-    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const override
-    {
-        const auto *model = static_cast<const GridModel *>(index.model());
-        const GridColumn &column = model->column(index.column());
-        if (const CodeList list = model->choicesAt(index); !list.isEmpty()) {
-            auto *box = new QComboBox(parent);
-            box->addItem(QString(), QString(""));
-            for (const CodeItem &item : list)
-                box->addItem(item.text.isEmpty() ? item.code : item.text, item.code);
-            return box;
-        }
-        auto *edit = new QLineEdit(parent);
-        edit->setFrame(false);
-        // A stored text may be longer than the limit; it is never cut by opening the cell.
-        if (column.maxLength)
-            edit->setMaxLength(qMax(column.maxLength, int(index.data(Qt::EditRole).toString().size())));
-        if (*column.picture) {
-            edit->setValidator(new QRegularExpressionValidator(pictureExpression(column.picture), edit));
-            const auto refused = std::make_shared<std::pair<RefusedTyping, QString>>(); // and the text before
-            connect(edit, &QLineEdit::inputRejected, edit, [edit, refused] {
-                refused->first.refuse(*edit);
-                refused->second = edit->text();
-            });
-            connect(edit, &QLineEdit::textEdited, edit, [edit, refused](const QString &text) {
-                if (!refused->first.goesOn() || text.size() <= refused->second.size())
-                    return;
-                edit->setText(refused->second);
-                refused->first.refuse(*edit);
-            });
-        }
-        if (column.upperCase)
-            typeCapitals(edit);
-        return edit;
-    }
-    void setEditorData(QWidget *editor, const QModelIndex &index) const override
-    {
-        if (auto *box = qobject_cast<QComboBox *>(editor))
-            box->setCurrentIndex(box->findData(index.data(Qt::EditRole), Qt::UserRole, Qt::MatchFixedString));
-        else if (auto *edit = qobject_cast<QLineEdit *>(editor))
-            edit->setText(index.data(Qt::EditRole).toString());
-    }
-    void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override
-    {
-        if (const auto *box = qobject_cast<QComboBox *>(editor))
-            model->setData(index, box->currentIndex() < 0 ? index.data(Qt::EditRole) : box->currentData());
-        else if (const auto *edit = qobject_cast<QLineEdit *>(editor))
-            model->setData(index, singleLine(edit->text()));
-    }
-};
+QLineEdit *CellDelegate::line(QWidget *parent, const FieldSpec &spec)
+{
+    auto *edit = new QLineEdit(parent);
+    edit->setFrame(false);
+    new Binding(edit, spec);
+    return edit;
+}
 
+void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
+{
+    editor->findChild<Binding *>()->setText(index.data(Qt::EditRole).toString());
+}
+
+void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
+{
+    model->setData(index, editor->findChild<Binding *>()->text());
 }
 
 void GridModel::setRows(

@@ -10,8 +10,11 @@
 
 #include <QAbstractTableModel>
 #include <QPointer>
+#include <QStyledItemDelegate>
 #include <QTableView>
 #include <span>
+
+class QLineEdit;
 
 struct GridColumn
 {
@@ -61,6 +64,19 @@ private:
     QStringList m_titles;
     QList<CodeList> m_lists;
     bool m_writing = false;
+};
+
+// Edits a cell as the same field would be edited on a form.
+class CellDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override;
+    void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override;
+
+protected:
+    static QLineEdit *line(QWidget *parent, const FieldSpec &spec);
 };
 
 // What all lists share: whole rows are selected, Tab leaves the list, and titles don't follow the selection.

@@ -75,6 +75,8 @@ TEST_F(FormTest, TypingReachesTheRowAndLoadingIsNoTyping)
     reference->selectAll();
     QTest::keyClicks(reference, "0123456789ABCDE");
     EXPECT_EQ(data.text("MFT_REF_NO"), "0123456789AB");
+    reference->undo();
+    EXPECT_EQ(data.text("MFT_REF_NO"), "A LONG AIR REFERENCE");
     reference->selectAll();
     QApplication::clipboard()->setText("BL 1\r\n\tA\n");
     reference->paste();
@@ -180,6 +182,12 @@ TEST_F(FormTest, AWrappedMemoStoresOneLine)
     EXPECT_EQ(steps, QStringList({QString(stored).insert(70, 'x'), stored, QString()}));
     memo->redo();
     EXPECT_EQ(data.text("EMPTY_WAGON"), stored);
+    // No line ends in half a character.
+    const QString pair = QString::fromUtf8("\xF0\xA8\x8B\xA2");
+    memo->selectAll();
+    memo->insertPlainText(QString(69, 'a') + pair + QChar(0) + "b");
+    EXPECT_EQ(memo->toPlainText(), QString(69, 'a') + '\n' + pair + "b");
+    EXPECT_EQ(data.text("EMPTY_WAGON"), QString(69, 'a') + pair + "b");
 }
 
 TEST_F(FormTest, ANumberTakesNoLetters)
@@ -193,6 +201,57 @@ TEST_F(FormTest, ANumberTakesNoLetters)
     version->clear();
     QTest::keyClicks(version, "12.5"); // isn't 125
     EXPECT_EQ(version->text(), "12");
+}
+
+TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
+{
+    struct Case
+    {
+        const char *column, *picture;
+        int maxLength;
+        const char *given, *typed, *pasted;
+    };
+    constexpr Case cases[] = {
+        {"CAR_PKG", "9(6)", 0, "1,250", "1250", "1250"}, {"CAR_PKG", "9(6)", 0, "12.5", "12", "12"},
+        {"CAR_PKG", "9(6)", 0, "11,200.5", "11200", "11200"}, {"CAR_PKG", "9(6)", 0, "1000000", "100000", ""},
+        {"CAR_PKG", "9(6)", 0, "1a2", "12", ""}, {"CAR_PKG", "9(6)", 0, "-5", "-5", "-5"},
+        {"CAR_WGT", "9(5)v99", 0, "1.5", "1.5", "1.5"}, {"CAR_WGT", "9(5)v99", 0, "11,200.5", "11200.5", "11200.5"},
+        {"CAR_WGT", "9(5)v99", 0, "1.2.3", "1.2", ""}, {"CAR_WGT", "9(5)v99", 0, "12.345", "12.34", ""},
+        {"CAR_WGT", "", 8, "1,250", "1250", "1250"}, // a number by its column
+        {"CAR_WGT", "", 6, "1234567", "123456", ""}, {"CAR_WGT", "", 6, "12a", "12", ""},
+        {"GOOD_DESC", "", 6, "1,25.7ab", "1,25.7", "1,25.7"},
+        {"GOOD_DESC", "", 6, "abcde\xF0\xA8\x8B\xA2", "abcde", "abcde"}, // no half of a character
+    };
+    insertData("M_CARGO", {{"UMR", "U"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"CARGO_ID", 1}});
+    DataSet cargo;
+    for (const Case &one : cases)
+        for (const auto &[cell, pasted] : {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
+            if (cell && !*one.picture && one.column != QLatin1String("GOOD_DESC"))
+                continue; // a number by its column alone
+            cargo.open("M_CARGO", {{"UMR", "U"}});
+            const GridColumn column {.column = one.column, .title = "", .maxLength = one.maxLength, .picture = one.picture};
+            QWidget window;
+            Grid grid(&window);
+            QLineEdit field(&window), *edit = &field;
+            window.show();
+            if (cell) {
+                grid.setRows(&cargo, {&column, 1}, [](const char *) { return QString(); });
+                grid.setEditable(true);
+                grid.editRow(0);
+                edit = grid.findChild<QLineEdit *>();
+            } else {
+                new Binding(edit, cargo, {.column = one.column, .maxLength = one.maxLength, .picture = one.picture});
+            }
+            QApplication::clipboard()->setText(one.given);
+            if (pasted)
+                edit->paste();
+            else
+                for (const char32_t letter : QString(one.given).toUcs4())
+                    edit->insert(QString::fromUcs4(&letter, 1));
+            EXPECT_EQ(edit->text(), pasted ? one.pasted : one.typed) << one.given << cell << pasted;
+            grid.flush();
+            EXPECT_EQ(cargo.text(one.column), pasted ? one.pasted : one.typed) << one.given << cell << pasted;
+        }
 }
 
 TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)

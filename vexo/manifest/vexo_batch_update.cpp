@@ -6,6 +6,7 @@
 #include "commkit/progress.h"
 #include "commkit/searchbox.h"
 #include "platform/ui/binding.h"
+#include "platform/ui/grid.h"
 #include "platform/ui/icons.h"
 #include "vexo/manifest/documents.h"
 #include "vexo_comm/action.h"
@@ -16,7 +17,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSet>
-#include <QStyledItemDelegate>
 #include <QTableView>
 #include <QVBoxLayout>
 
@@ -125,7 +125,7 @@ public:
     {
         if (role != Qt::EditRole || document(index.column()) < 0)
             return false;
-        m_documents->setNumber(m_items.at(index.row()), document(index.column()), strip(singleLine(value.toString())));
+        m_documents->setNumber(m_items.at(index.row()), document(index.column()), strip(value.toString()));
         changed();
         return true;
     }
@@ -160,15 +160,12 @@ private:
     bool m_marksLong = false;
 };
 
-class NumberDelegate : public QStyledItemDelegate
+class NumberDelegate : public CellDelegate
 {
-    using QStyledItemDelegate::QStyledItemDelegate;
-    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    using CellDelegate::CellDelegate;
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &) const override
     {
-        QWidget *editor = QStyledItemDelegate::createEditor(parent, option, index);
-        if (auto *edit = qobject_cast<QLineEdit *>(editor))
-            edit->setMaxLength(numberLength);
-        return editor;
+        return line(parent, {.maxLength = numberLength});
     }
 };
 
@@ -186,7 +183,7 @@ public:
             auto *caption = named(label, new QLabel);
             *edit = new QLineEdit;
             (*edit)->setObjectName(name);
-            (*edit)->setMaxLength(numberLength);
+            new Binding(*edit, {.maxLength = numberLength});
             caption->setBuddy(*edit);
             layout->addWidget(caption);
             layout->addWidget(*edit);
@@ -286,7 +283,7 @@ TfrmBatchUpdateLic::TfrmBatchUpdateLic(const DialogContext &manifest, bool amend
     layout->addLayout(line);
     auto *caption = named("lblAddLicenceNo", new QLabel);
     edtAddLicenceNo = named("edtAddLicenceNo", new QLineEdit);
-    edtAddLicenceNo->setMaxLength(numberLength);
+    new Binding(edtAddLicenceNo, {.maxLength = numberLength});
     caption->setBuddy(edtAddLicenceNo);
     connect(edtAddLicenceNo, &QLineEdit::returnPressed, this, &TfrmBatchUpdateLic::add);
     line->addWidget(caption);

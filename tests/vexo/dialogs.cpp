@@ -384,7 +384,7 @@ TEST_F(DialogTest, ANewBillNeedsAReferenceOfItsOwn)
     QTimer::singleShot(0, [] {
         auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
         ASSERT_TRUE(dialog);
-        for (const char *reference : {"  ", "bl1 ", "BL2  "}) {
+        for (const char *reference : {"  ", " bl1 ", " BL2  "}) {
             enter(*dialog, "edtMasterRef", reference);
             dialog->accept();
         }

@@ -58,7 +58,7 @@ TEST_F(DeletionOfBills, TheListIsStoredInItsOrder)
     EXPECT_FALSE(page().isChanged());
     add("");
     EXPECT_FALSE(page().isChanged());
-    add("a");
+    add(" a ");
     add("C");
     EXPECT_TRUE(page().isChanged());
     page().form().grid("lstbxDeletionBL")->selectRow(1);

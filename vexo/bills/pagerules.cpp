@@ -81,7 +81,7 @@ void markAmended(RecordPage &page)
 
 void trim(DataSet &rows, const QString &column)
 {
-    const QString text = withoutTrailingBlanks(rows.text(column));
+    const QString text = strip(rows.text(column));
     if (text != rows.text(column))
         rows.setText(column, text);
 }

@@ -12,15 +12,15 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QRegularExpressionValidator>
 #include <QVBoxLayout>
+#include <array>
 
 namespace {
 
 const Texts texts("vexo_mstrKey.lng");
 
 // clang-format off
-constexpr FieldSpec billFields[] {
+constexpr FieldSpec billFields[] = {
     {.control = "grpbxMKey", .kind = FieldKind::Group},
     {.control = "edtMasterRef", .column = "MASTER_REF", .span = 7, .maxLength = 30, .label = "lblMasterRef", .mark = "lblMD_MasterRef"},
     {.control = "cmbxbxConsolidation", .column = "CONSOLIDATION", .kind = FieldKind::Choice, .span = 5, .items = "True,False", .label = "lblConsolidation"},
@@ -48,7 +48,9 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
     auto *layout = new QVBoxLayout(this);
     auto *instruction = named("lblInstruction", new QLabel);
     layout->addWidget(instruction);
-    auto *form = new Form(this, m_bill, billFields);
+    auto fields = std::to_array(billFields);
+    fields[1].ascii = air; // the number of an air waybill is sent as plain characters
+    auto *form = new Form(this, m_bill, fields);
     layout->addWidget(okAndCancel(this));
     applyCaptions(this);
     setWindowTitle(caption);
@@ -59,14 +61,12 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
     m_bill.open(context.table("MASTER"), Where().raw("1 = 0"));
     m_bill.append();
     m_reference = static_cast<QLineEdit *>(form->control("edtMasterRef"));
-    if (air) // the number of an air waybill is sent as plain characters
-        m_reference->setValidator(new QRegularExpressionValidator(QRegularExpression("[\\x01-\\x7F]*"), m_reference));
     m_reference->setFocus();
 }
 
 void TfrmMstrKey::accept()
 {
-    const QString reference = withoutTrailingBlanks(m_reference->text());
+    const QString reference = strip(m_reference->text());
     m_bill.setText("MASTER_REF", reference);
     try {
         if (reference.isEmpty())

@@ -176,12 +176,15 @@ void RecordPage::appendDetail(const DetailSpec &detail)
 void RecordPage::appendEntry(const DetailSpec &detail)
 {
     auto *entry = static_cast<QLineEdit *>(m_form->control(detail.entry));
+    const QString text = strip(entry->text());
     if (entry->isReadOnly() || entry->text().isEmpty())
         return;
-    rowsOf(detail).append({{detail.columns.front().column, entry->text()}});
-    rowsOf(detail).post();
     entry->clear();
     entry->setFocus();
+    if (text.isEmpty())
+        return;
+    rowsOf(detail).append({{detail.columns.front().column, text}});
+    rowsOf(detail).post();
 }
 
 void RecordPage::removeAllDetails(const DetailSpec &detail)

@@ -1,5 +1,6 @@
 #include "platform/ui/binding.h"
 
+#include <QAbstractItemView>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDate>
@@ -419,9 +420,24 @@ void Binding::find(QComboBox *box, const QString &typed)
             rank = match;
         }
     }
-    box->setCurrentIndex(best < 0 ? m_unsought : best);
-    this->typed(box->currentData().toString());
+    const int chosen = best < 0 ? m_unsought : best;
+    if (box->view()->isVisible()) { // its list is open: Enter takes what stands there
+        box->view()->setCurrentIndex(box->model()->index(chosen, box->modelColumn()));
+    } else {
+        box->setCurrentIndex(chosen);
+        this->typed(box->currentData().toString());
+    }
     tell(best < 0 ? userError("NOT_LISTED", m_sought).text() : QString());
+}
+
+bool Binding::seeks(QComboBox *box, const QKeyEvent &key)
+{
+    const bool plain = !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    const bool letter = plain && !key.text().isEmpty() && key.text().front().isPrint();
+    if (!letter || (key.key() == Qt::Key_Space && !isSeeking()))
+        return false;
+    find(box, key.text());
+    return true;
 }
 
 void Binding::catchUp()
@@ -476,7 +492,9 @@ void Binding::applyReadOnly()
 
 bool Binding::eventFilter(QObject *object, QEvent *event)
 {
-    auto *box = qobject_cast<QComboBox *>(object);
+    auto *box = qobject_cast<QComboBox *>(m_control);
+    if (object != m_control) // the open list of a drop-down
+        return event->type() == QEvent::KeyPress && seeks(box, *static_cast<QKeyEvent *>(event));
     // Scrolling a page must not change the drop-downs that pass under the mouse.
     if (box && event->type() == QEvent::Wheel) {
         event->ignore();
@@ -490,12 +508,8 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
             typed({});
             return true;
         }
-        const bool plain = !(key->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
-        const bool letter = plain && !key->text().isEmpty() && key->text().front().isPrint();
-        if (box && letter && (key->key() != Qt::Key_Space || isSeeking())) {
-            find(box, key->text());
+        if (box && seeks(box, *key))
             return true;
-        }
         if (m_spec.kind == FieldKind::Memo && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter))
             return true;
         if (m_spec.wrap && (key->key() == Qt::Key_Backspace || key->key() == Qt::Key_Delete))
@@ -515,6 +529,8 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
         if (!m_unfinished && !isFree() && m_spec.kind != FieldKind::Memo && !box)
             load(); // "12." and "26/1/5" read as they are stored
         emit left(!m_unfinished);
+        if (box && static_cast<QFocusEvent *>(event)->reason() == Qt::PopupFocusReason)
+            box->view()->installEventFilter(this);
     }
     return QObject::eventFilter(object, event);
 }

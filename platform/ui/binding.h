@@ -12,6 +12,7 @@
 #include <optional>
 
 class QComboBox;
+class QKeyEvent;
 class QLineEdit;
 class QPlainTextEdit;
 
@@ -45,6 +46,7 @@ private:
     QString takeLine(QLineEdit &edit);
     QString takeMemo(QPlainTextEdit &memo);
     void tell(const QString &text); // in a tip, until the user goes on
+    bool seeks(QComboBox *box, const QKeyEvent &key);
     void find(QComboBox *box, const QString &typed);
     bool isSeeking() const { return m_pause.isValid() && m_pause.elapsed() < 1500; } // after a pause a new word begins
     void catchUp(); // with a text that a completer has finished

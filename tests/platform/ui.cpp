@@ -2,6 +2,7 @@
 #include "platform/ui/passwordedit.h"
 #include "tests/support/database.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
@@ -285,6 +286,14 @@ TEST_F(FormTest, ADropDownFindsNamesAsWellAsCodes)
     QCoreApplication::sendEvent(country, &out);
     QTest::keyClicks(country, "HK");
     EXPECT_EQ(data.text("LST_COUNTRY"), "HK");
+    country->setItemText(country->findData("SG"), "Island");
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    country->setFocus();
+    country->showPopup();
+    QTest::keyClicks(country->view(), "sg");
+    QTest::keyClick(country->view(), Qt::Key_Return);
+    EXPECT_EQ(data.text("LST_COUNTRY"), "SG");
 }
 
 TEST_F(FormTest, MoreThanACodeOpensItsSearchWithAllThatWasTyped)

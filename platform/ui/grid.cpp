@@ -239,6 +239,14 @@ void Grid::editRow(int row)
     edit(cell);
 }
 
+// Qt waits for the second click of a double click, and would lose what is typed meanwhile.
+bool Grid::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
+{
+    if (trigger != SelectedClicked)
+        QTableView::edit(index, CurrentChanged, nullptr); // which ends that
+    return QTableView::edit(index, trigger, event);
+}
+
 void Grid::flush()
 {
     if (state() != EditingState)

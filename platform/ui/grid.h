@@ -98,6 +98,7 @@ public:
     void setEditable(bool editable);
     void showColumn(int column, bool shown); // the others share the width
     void setEmptyText(const QString &text); // what an empty list says
+    using QTableView::edit;
     void editRow(int row); // in its first cell
     void flush(); // closes an open cell editor and keeps its text
 
@@ -107,6 +108,7 @@ signals:
     void removeRequested();
 
 protected:
+    bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;

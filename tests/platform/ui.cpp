@@ -367,6 +367,12 @@ TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
     type("", Qt::Key_Insert);
     type("", Qt::Key_Tab); // nothing typed
     EXPECT_EQ(documents.recordCount(), 2);
+    const QModelIndex first = grid.model().index(0, 0);
+    grid.setCurrentIndex(first);
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(first).center());
+    QTest::keyClick(&grid, 'E'); // at once
+    type("3", Qt::Key_Return);
+    EXPECT_EQ(documents.text("DOC_REF", 0), "E3");
 }
 
 TEST(Pictures, AllowWhatCanBecomeTheNumber)

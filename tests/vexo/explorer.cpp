@@ -362,6 +362,7 @@ TEST_F(ExplorerTest, OpeningHeedsTheMessagesState)
     EXPECT_TRUE(refused(add("A3", 15)).contains("on its way"));
     lockElsewhere("M_CM_TOTAL_A4");
     EXPECT_TRUE(refused(add("A4", 3, {{"TOTALLOCK", true}})).contains("locked"));
+    EXPECT_TRUE(refused({"EMCM01", {"GONE"}}).contains("UMR : GONE"));
     EXPECT_TRUE(refused(add("A5", 3, {{"DELETED", true}})).contains("deleted"));
     EXPECT_TRUE(refused(signedOne).contains("signature"));
     EXPECT_EQ(selectRow("M_CM", signedOne.where()).toInt("STATUS"), 7);
@@ -415,6 +416,10 @@ TEST_F(ExplorerTest, DeletingForGoodLeavesNothing)
     const MessageAnswers answers;
     PhyDel_Msg({UR}); // somebody else was faster
     EXPECT_EQ(answers.messages().size(), 1);
+    Refusals refusals;
+    refusals.allowed(Act::Export, {{"EMCM01", {"A1"}}});
+    refusals.tell();
+    EXPECT_EQ(answers.messages().last(), "Cargo Manifest (UMR : A1) has been deleted.");
 }
 
 TEST_F(ExplorerTest, ColumnsAreKeptForTheUser)
@@ -625,14 +630,16 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         {{"R", "1", "A1", 2, today, 0, today.addSecs(34200)}, {"R", "2", "A1", 0, today.addDays(1), 0, {}},
             {"R", "3", "A1", 0, today, esReplied, {}}});
     insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"STATUS", 7}});
-    insertData("M_CI", {{"SID", "S"}, {"OCEAN_MODE", true}, {"AIR_MODE", true}, {"TOTALLOCK", true}, {"LOCK_USR", "U2;"}});
+    insertData("M_CI",
+        {{"SID", "S"}, {"OCEAN_MODE", true}, {"AIR_MODE", true}, {"TOTALLOCK", true}, {"LOCK_USR", "U2;"},
+            {"STATUS", SetGenStatus(gsSE, 3)}});
     const struct
     {
         const char *type;
         int row;
         const char *column;
         QString text;
-        const char *icon;
+        const char *icon, *tip = "";
     } cases[] {
         {"EMCM01", 0, "STATEMENT", "II", ""},
         {"EMCM01", 0, "MSG_FUNC", "Amendment", ""},
@@ -650,6 +657,7 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         {"EMQU01", 2, "DUE_DATE", day, ""},
         {"EMDR01", 0, "ACK_DATE", " (00:00)", ""},
         {"EMDR01", 0, "STATUS", "Signed", "signed"},
+        {"EMCI01", 0, "STATUS", "Syntax error", "error", "could not be read"},
         {"EMCI01", 0, "OCEAN_MODE", "Ocean, Air", ""},
         {"EMCI01", 0, "LOCK_USR", "", "locked"},
     };
@@ -660,6 +668,7 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         const Cell cell = list.cell(list.index(one.row, list.columnOf(one.column)));
         EXPECT_EQ(cell.text, one.text) << one.type << " " << one.column;
         EXPECT_EQ(cell.icon, one.icon) << one.type << " " << one.column;
+        EXPECT_TRUE(cell.tip.contains(one.tip)) << qPrintable(cell.tip);
     }
     list.open(listType("EMCM01"), {}, Qt::AscendingOrder);
     EXPECT_EQ(list.cell(list.index(0, list.columnOf("UMR"))).marks, QStringList({"queried", "detained"}));

@@ -5,6 +5,7 @@
 namespace {
 
 const Texts texts("vexo_openform.lng");
+const Texts legend("frmVexo_CMStatusInfo.cap"); // what the status means
 
 QString coded(const QString &code, std::initializer_list<std::pair<const char *, const char *>> keys)
 {
@@ -87,8 +88,7 @@ Cell manifest(const Row &row, int field)
 
 Cell versioned(const Row &row, int field)
 {
-    const int version = row.text(field).isEmpty() ? 0 : row.toInt("VERSION");
-    return {row.text(field) + (version > 0 ? QStringLiteral(" v.%1").arg(version) : QString())};
+    return {row.text(field).isEmpty() ? QString() : row.text(field) + versionText(row)};
 }
 
 Cell openAt(const Row &row, int field)
@@ -118,15 +118,26 @@ Cell replied(const Row &row, int)
     return isReplied(row) ? Cell {{}, statusIcons[siReplied], {}, texts("HINT_REPLIED")} : Cell();
 }
 
+// Without a date it is due at once.
 Cell replyDue(const Row &row, int field)
 {
     Cell cell = date(row, field);
-    if (!cell.text.isEmpty() && !isReplied(row) && row.value(field).toDateTime().date() <= QDate::currentDate()) {
-        cell.overdue = cell.text;
+    if (!isReplied(row) && row.value(field).toDateTime().date() <= QDate::currentDate()) {
+        cell.overdue = cell.text.isEmpty() ? texts(row.has("OMA_REF") ? "CAP_REPLY_DT" : "CAP_DUE_DT", "") : cell.text;
         cell.icon = "overdue";
         cell.tip = texts("HINT_OVERDUE");
     }
     return cell;
+}
+
+// What to do about a message that was refused: it may validate without a finding.
+QString whatToDo(int value, int icon)
+{
+    if (icon == siSent)
+        return texts("CAP_HINT");
+    if (icon == siUndelivered)
+        return legend("lblUndeliveredInfo");
+    return icon != siError ? QString() : legend(IsGeneralStatus(gsSE, value) ? "lblSyntaxErrorInfo" : "lblApplicationErrorInfo");
 }
 
 constexpr bool hidden = false, shown = true;
@@ -237,7 +248,7 @@ Cell statusCell(const Row &row, int field)
 {
     const int value = row.value(field).toInt();
     const int icon = aVexo_common->GetStatusIcoIndex(value);
-    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {}, icon == siSent ? texts("CAP_HINT") : QString()};
+    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {}, whatToDo(value, icon)};
 }
 
 QString dateText(const QVariant &date)
@@ -251,6 +262,11 @@ QString dateText(const QVariant &date)
 QString clockText(const QVariant &time)
 {
     return "(" + (time.isNull() ? QTime(0, 0) : time.toDateTime().time()).toString("HH:mm") + ")";
+}
+
+QString versionText(const Row &row, const QString &form)
+{
+    return row.toInt("VERSION") > 0 ? form.arg(row.toInt("VERSION")) : QString();
 }
 
 QString shipmentText(const QString &code)

@@ -45,6 +45,7 @@ QString columnName(const QString &messageType, const QString &field);
 Cell statusCell(const Row &row, int field); // of what goes out
 QString dateText(const QVariant &date); // "" when there is none
 QString clockText(const QVariant &time); // "(09:30)"; midnight when there is none
+QString versionText(const Row &row, const QString &form = " v.%1"); // "" when it has none
 QString shipmentText(const QString &code);
 QString functionText(const QString &code); // fresh or an amendment
 QString transportModes(const Row &carrier);

@@ -28,15 +28,15 @@ constexpr Rule rules[] {
     {Act::Delete, Obstacle::NoRight,   {"MSG_NO_RIGHT_DEL",  mtWarning}},
 
     {Act::Sign,   Obstacle::OnItsWay,  {"MSG_SIGN_SENT",     mtError}},
+    {Act::Sign,   Obstacle::Deleted,   {"MSG_DELETED3",      mtError}},
     {Act::Sign,   Obstacle::NotReady,  {"MSG_INCOMPLETE1",   mtError}},
     {Act::Sign,   Obstacle::AnyLock,   {"MSG_LOCKED1",       mtError}},
-    {Act::Sign,   Obstacle::Deleted,   {"MSG_DELETED3",      mtError}},
     {Act::Sign,   Obstacle::NoRight,   {"MSG_NO_RIGHT_SIGN", mtError}},
 
     {Act::Export, Obstacle::NoRight,   {"MSG_NO_RIGHT_OPEN", mtError}},
+    {Act::Export, Obstacle::Deleted,   {"MSG_DELETED3",      mtError}},
     {Act::Export, Obstacle::NotValid,  {"MSG_INCOMPLETE2",   mtError}},
     {Act::Export, Obstacle::AnyLock,   {"MSG_LOCKED2",       mtError}},
-    {Act::Export, Obstacle::Deleted,   {"MSG_DELETED3",      mtError}},
 
     {Act::Load,   Obstacle::NoRight,   {"MSG_NO_RIGHT_OPEN", mtError}},
     {Act::Load,   Obstacle::Deleted,   {"MSG_DELETED3",      mtError}},
@@ -131,14 +131,16 @@ const Refusal *refusal(Act act, const MessageType &type, const MessageState &sta
 QList<Row> Refusals::allowed(Act act, const QList<MessageKey> &messages)
 {
     QList<Row> headers;
-    for (const Row &header : headersNow(messages)) {
-        const MessageType &type = messageType(messages.first().type);
+    const QList<Row> stored = headersNow(messages);
+    for (qsizetype i = 0; i < messages.size(); ++i) {
+        const Row &header = stored.at(i);
+        const MessageType &type = messageType(messages.at(i).type);
         const Refusal *reason = refusal(act, type, MessageState::of(type, header), m_rights);
         if (!reason) {
             headers << header;
             continue;
         }
-        if (const QString text = texts(reason->key, messageName(type.code, header)); !m_reasons.contains(text))
+        if (const QString text = texts(reason->key, messageName(messages.at(i), header)); !m_reasons.contains(text))
             m_reasons << text;
         m_box = reason->box;
     }
@@ -155,16 +157,16 @@ void Refusals::tell() const
         MessageDlgC(reasons.join('\n'), m_box);
 }
 
-static QString reasonAgainst(Act act, const QString &type, const MessageState &state)
+static QString reasonAgainst(Act act, const MessageKey &message, const MessageState &state)
 {
     Rights rights;
-    const Refusal *reason = refusal(act, messageType(type), state, rights);
-    return reason ? texts(reason->key, messageName(type, state.header)) : QString();
+    const Refusal *reason = refusal(act, messageType(message.type), state, rights);
+    return reason ? texts(reason->key, messageName(message, state.header)) : QString();
 }
 
 QString refusalToOpen(const MessageKey &message)
 {
-    return reasonAgainst(Act::Open, message.type, MessageState::now(message));
+    return reasonAgainst(Act::Open, message, MessageState::now(message));
 }
 
 bool opensAtOnce(const MessageKey &message)
@@ -176,14 +178,14 @@ bool opensAtOnce(const MessageKey &message)
 
 QString refusalToSign(const MessageKey &message)
 {
-    return refusalToSign(message.type, headersNow({message}).first());
+    return refusalToSign(message, headersNow({message}).first());
 }
 
-QString refusalToSign(const QString &type, const Row &header)
+QString refusalToSign(const MessageKey &message, const Row &header)
 {
-    MessageState state = MessageState::of(messageType(type), header);
+    MessageState state = MessageState::of(messageType(message.type), header);
     state.totalLock = state.inUse = false;
-    return reasonAgainst(Act::Sign, type, state);
+    return reasonAgainst(Act::Sign, message, state);
 }
 
 bool isConcluded(const QString &messageType, int status)

@@ -65,7 +65,7 @@ QString refusalToOpen(const MessageKey &message);
 bool opensAtOnce(const MessageKey &message);
 // Why a message can't be signed, its locks aside; empty when it can.
 QString refusalToSign(const MessageKey &message);
-QString refusalToSign(const QString &type, const Row &header);
+QString refusalToSign(const MessageKey &message, const Row &header);
 
 // Customs have acknowledged it, and it has no next version: nobody may change it any more.
 bool isConcluded(const QString &messageType, int status);

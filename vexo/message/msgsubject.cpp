@@ -52,7 +52,7 @@ QStringList queryLines(const Row &row)
         voyage += "  " + vessel(row);
     const QString received = texts("CAP_RECEIVED", GetDateTime(row.value("RECEIVEDDT")));
     return {texts("CAP_QU_REF_NO", row.text("QUERY_REF_NO")),
-        QStringLiteral("UMR : %1 (Ver. %2)  ").arg(row.text("UMR"), row.text("VERSION")) + received,
+        "UMR : " + row.text("UMR") + versionText(row, " (Ver. %1)") + "  " + received,
         texts("CAP_DUE_DT", dateText(row.value("DUE_DATE"))), voyage};
 }
 
@@ -152,6 +152,18 @@ QString messageName(const QString &messageType, const Row &header, bool sysLang)
             header.text(type.reference));
 }
 
+QString messageName(const MessageKey &message, const Row &header, bool sysLang)
+{
+    const MessageType &type = messageType(message.type);
+    const QString name = aVexo_common->GetMsgName(message.type, sysLang);
+    if (header.exists())
+        return messageName(message.type, header, sysLang);
+    if (type.sharesTables()) // an ID says nothing
+        return name;
+    const QString caption = type.outgoing ? aVexo_common->GetRefKeyDesc(message.type, sysLang) : "ICR";
+    return QStringLiteral("%1 (%2 : %3)").arg(name, caption, message.values.last().toString());
+}
+
 QString messageTitle(const QString &messageType, const Row &header)
 {
     const ::MessageType &type = ::messageType(messageType);
@@ -159,7 +171,7 @@ QString messageTitle(const QString &messageType, const Row &header)
     const QString reference = header.text(type.sharesTables() ? "UMR" : type.reference); // an ID says nothing
     if (reference.isEmpty())
         return name;
-    return name + " " + reference + (type.sharesTables() ? " v." + header.text("VERSION") : QString());
+    return name + " " + reference + (type.sharesTables() ? versionText(header) : QString());
 }
 
 QString listTitle(const QString &messageType)
@@ -173,7 +185,7 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
     if (messageType == "EMCM01")
         subject = manifestSubject(header);
     else if ((::messageType(messageType).sharesTables() || messageType == "AK") && !header.text("UMR").isEmpty())
-        subject += " UMR : " + header.text("UMR") + (header.toInt("VERSION") > 0 ? " v." + header.text("VERSION") : QString());
+        subject += " UMR : " + header.text("UMR") + versionText(header);
     QStringList details = detailLines[messageType](header);
     details.removeAll({});
     return {subject, details.join('\n')};

@@ -5,6 +5,8 @@
 
 // "Cargo Manifest (UMR : 5M07CLZI10001A)", or the long form of the messages that have no reference of their own.
 QString messageName(const QString &messageType, const Row &header, bool sysLang = false);
+// The same by its key alone when it is gone.
+QString messageName(const MessageKey &message, const Row &header, bool sysLang = false);
 // What windows call it: "Cargo Manifest 5M07CLZI10001A".
 QString messageTitle(const QString &messageType, const Row &header);
 QString listTitle(const QString &messageType);

@@ -59,7 +59,7 @@ QList<Entry> entriesOf(QList<SignResult> &results, const MessageLocks &locks)
         const Row &header = headers.at(i);
         result.reason = !header.exists()      ? texts("MSG_GONE")
             : !locks.contains(result.message) ? lockedText(result.message, header)
-                                              : refusalToSign(result.message.type, header);
+                                              : refusalToSign(result.message, header);
         if (result.reason.isEmpty())
             entries << Entry {result.message, header, &result};
     }

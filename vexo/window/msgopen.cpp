@@ -95,8 +95,8 @@ MessageWindow *openMessage(const MessageKey &message)
     const MessageType &type = messageType(message.type);
     MessageState state = MessageState::now(message, true);
     const Row header = state.header;
-    const QString name = header.exists() ? messageName(message.type, header) : aVexo_common->GetMsgName(message.type);
-    const LogEntry entry {texts, "SYS_OPEN", {header.exists() ? messageName(message.type, header, true) : name}};
+    const QString name = messageName(message, header);
+    const LogEntry entry {texts, "SYS_OPEN", {messageName(message, header, true)}};
     const auto refuse = [&](const QString &text, TMsgDlgType box) {
         logAction(entry, false, text);
         MessageDlgC(text, box);

@@ -478,9 +478,15 @@ TEST_F(ExplorerTest, MessagesStandInSeveralLinesWhereTheUserWantsIt)
         explorer.showMessages("EMQU01");
         auto *grid = explorer.findChild<MessageGrid *>();
         grid->setColumnWidth(grid->list().columnOf("UMR"), 333);
+        grid->showColumn("RID", false); // the place of the subject
+        grid->horizontalHeader()->moveSection(5, 0);
         grid->saveLayouts();
         columns = TSectionList(selectRow("USR", {}).text("USR_CUST")).ReadSection("EMQU01").join('\n');
         choose(explorer);
+        for (const int column : {0, 1, 2}) {
+            EXPECT_FALSE(grid->isColumnHidden(column)) << column;
+            EXPECT_EQ(grid->horizontalHeader()->visualIndex(column), column);
+        }
         grid->sortByColumn(0, Qt::AscendingOrder);
         const Cell party = grid->list().cell(grid->list().index(0, 0)), query = grid->list().cell(grid->list().index(0, 1));
         EXPECT_EQ(party.text, "R\nICR: I1");
@@ -489,6 +495,12 @@ TEST_F(ExplorerTest, MessagesStandInSeveralLinesWhereTheUserWantsIt)
             EXPECT_TRUE(query.text.contains(part)) << part;
         EXPECT_EQ(query.overdue, today.toString("yyyy/MM/dd"));
         EXPECT_EQ(query.marks, QStringList("overdue"));
+        updateData("M_GQUERY", {{"DUE_DATE", {}}, {"VERSION", 0}}, {});
+        explorer.refresh();
+        const Cell undated = grid->list().cell(grid->list().index(0, 1));
+        EXPECT_TRUE(undated.text.contains("A1  Received")) << qPrintable(undated.text);
+        EXPECT_EQ(undated.overdue.trimmed(), "Reply due:");
+        EXPECT_TRUE(undated.text.contains(undated.overdue));
     }
     EXPECT_EQ(TSectionList(selectRow("USR", {}).text("USR_CUST")).ReadSection("EMQU01").join('\n'), columns);
     TfrmOpenVexoMsg explorer;
@@ -498,6 +510,8 @@ TEST_F(ExplorerTest, MessagesStandInSeveralLinesWhereTheUserWantsIt)
     EXPECT_EQ(titleOf(explorer), "Recipient");
     choose(explorer);
     EXPECT_NE(titleOf(explorer), "Recipient");
+    explorer.findChild<MessageGrid *>()->saveLayouts();
+    EXPECT_EQ(TSectionList(selectRow("USR", {}).text("USR_CUST")).ReadSection("EMQU01").join('\n'), columns);
 }
 
 TEST_F(ExplorerTest, ListsLeaveOutWhatIsElsewhere)
@@ -794,6 +808,11 @@ TEST_F(SearchTest, ASearchShowsItsColumnsWithoutKeepingThem)
     dckfrmSearch->setText("edtCMVesselID", "V1");
     emit dckfrmSearch->asked();
     EXPECT_TRUE(grid->isColumnShown("VESSEL_ID"));
+    grid->setInLines("EMCM01", true);
+    explorer.refresh();
+    EXPECT_EQ(grid->list().cell(grid->list().index(0, 1)).text.section('\n', 1, 1), "Vessel ID: V1");
+    grid->setInLines("EMCM01", false);
+    explorer.refresh();
     grid->horizontalHeader()->resizeSection(grid->list().columnOf("UMR"), 300); // the layout is kept now
     emit dckfrmSearch->closeAsked();
     EXPECT_FALSE(grid->isColumnShown("VESSEL_ID"));

@@ -24,7 +24,6 @@ MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new Messa
 
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     QHeaderView *header = horizontalHeader();
-    header->setSectionsMovable(true);
     header->setTextElideMode(Qt::ElideRight);
     header->setMinimumSectionSize(signSize + 2 * gap);
     header->setResizeContentsPrecision(0); // the rows in sight tell how wide a column has to be
@@ -194,12 +193,18 @@ bool MessageGrid::isWanted(const QString &field) const
     return std::any_of(lines.begin(), lines.end(), [&](const ColumnLine &line) { return line.visible && line.field == field; });
 }
 
+bool MessageGrid::showsLines() const
+{
+    return m_list->layout() == &subjectType(m_list->messageType());
+}
+
 void MessageGrid::applyLayout()
 {
-    if (isInLines(m_list->messageType()))
+    QHeaderView *header = horizontalHeader();
+    header->setSectionsMovable(!showsLines());
+    if (showsLines())
         return setUpSubjects(*this);
     verticalHeader()->setDefaultSectionSize(CellPainter::rowHeight(fontMetrics()));
-    QHeaderView *header = horizontalHeader();
     header->setSectionResizeMode(QHeaderView::Interactive);
     for (int column = 0; column < header->count(); ++column)
         header->hideSection(column);
@@ -241,7 +246,7 @@ int MessageGrid::widthOf(int column, int characters)
 void MessageGrid::keepLayout()
 {
     const QString type = m_list->messageType();
-    if (m_loading || type.isEmpty() || isInLines(type))
+    if (m_loading || type.isEmpty() || showsLines())
         return;
     const QHeaderView *header = horizontalHeader();
     const auto sortOf = [header](int column) {

@@ -42,6 +42,7 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
+    bool showsLines() const; // now, whatever the next open() does
     bool isWanted(const QString &field) const; // by the user's layout
     void applyLayout();
     void keepLayout();

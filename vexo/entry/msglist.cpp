@@ -1,4 +1,5 @@
 #include "vexo/entry/msglist.h"
+#include "vexo/message/subjectcells.h"
 
 #include <algorithm>
 #include <numeric>
@@ -35,6 +36,10 @@ bool MessageList::open(const ListType &list, const QString &sort, Qt::SortOrder 
     m_list = &list;
     m_rows = std::move(rows);
     m_queried = queried;
+    m_searched.clear();
+    if (&list == &subjectType(list.code)) // the others have columns for it
+        for (const QString &column : search.fields.columns)
+            m_searched << column.section('.', -1);
     m_fields.clear();
     for (const ListColumn &column : list.columns)
         m_fields << m_rows.indexOf(column.field);
@@ -88,7 +93,13 @@ int MessageList::messageCount() const
 Cell MessageList::cell(const QModelIndex &index) const
 {
     const int field = m_fields.at(index.column());
-    return field < 0 ? Cell() : m_list->columns.at(index.column()).show(message(index.row()), field);
+    if (field < 0)
+        return {};
+    const Row row = message(index.row());
+    Cell cell = m_list->columns.at(index.column()).show(row, field);
+    if (index.column() == subjectColumn && !m_searched.isEmpty())
+        addFound(cell, m_type, row, m_searched);
+    return cell;
 }
 
 QVariant MessageList::headerData(int section, Qt::Orientation orientation, int role) const

@@ -44,6 +44,7 @@ private:
     Rows m_rows;
     QString m_queried; // the order in which they were read
     bool m_whole = true;
+    QStringList m_searched; // columns, where messages stand in lines
     QList<int> m_fields; // position of each column in the rows, or -1
     QList<int> m_keyFields, m_rowFields; // what tells messages apart, and rows
     std::vector<int> m_order; // rows as they are shown

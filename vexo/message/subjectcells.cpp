@@ -12,16 +12,13 @@ constexpr int fitted = 0; // a width: what the texts need
 
 const Texts texts("vexo_openform.lng");
 
-// What the message's other columns show by signs stands beside its subject, and what a search has found in it behind.
-void addColumns(Cell &cell, const MessageType &type, const Row &row)
+// What the message's other columns show by signs stands beside its subject.
+void addSigns(Cell &cell, const MessageType &type, const Row &row)
 {
-    const Table &table = Catalogue::instance().table(type.table);
     for (const ListColumn &column : type.code == QLatin1String("AK") ? QList<ListColumn>() : listType(type.code).columns) {
         if (!row.has(column.field) || (type.outgoing && column.field == QLatin1String("STATUS")))
             continue;
         const Cell own = column.show(row, row.indexOf(column.field));
-        if (!table.has(column.field) && !own.text.isEmpty())
-            cell.text += "  " + columnCaption(type.code, column) + ": " + own.text;
         cell.marks << own.icon << own.marks;
         cell.tip += own.tip.isEmpty() ? own.tip : "\n" + own.tip;
         cell.overdue += own.overdue;
@@ -37,7 +34,7 @@ Cell about(const MessageType &type, const Row &row)
     if (lines.size() > subjectLines)
         lines[0] += " - " + lines.takeAt(1);
     Cell cell {lines.join('\n')};
-    addColumns(cell, type, row);
+    addSigns(cell, type, row);
     return cell;
 }
 
@@ -92,10 +89,37 @@ const ListType &subjectType(const QString &messageType)
     return types.at(&listType(messageType) - &listTypes().first());
 }
 
+void addFound(Cell &subject, const QString &messageType, const Row &row, const QStringList &searched)
+{
+    const MessageType &type = ::messageType(messageType);
+    const Table &table = Catalogue::instance().table(type.table);
+    QStringList below, own, others;
+    for (const ListColumn &column : listType(messageType).columns) {
+        const bool isBelow = !table.has(column.field), isSearched = searched.contains(column.field);
+        if (!row.has(column.field) || column.field == QLatin1String(type.party) || (!isBelow && !isSearched))
+            continue;
+        const QString text = column.show(row, row.indexOf(column.field)).text;
+        if (!text.isEmpty() && (isBelow || !subject.text.contains(text)))
+            (!isSearched ? others : isBelow ? below : own) << columnCaption(messageType, column) + ": " + text;
+    }
+    const QString found = (below + own + others).join("  ");
+    if (found.isEmpty())
+        return;
+    QStringList lines = subject.text.split('\n');
+    lines.insert(1, found);
+    if (lines.size() > subjectLines)
+        lines[subjectLines - 1] += "  " + lines.takeLast();
+    subject.text = lines.join('\n');
+}
+
 void setUpSubjects(QTableView &view)
 {
     view.verticalHeader()->setDefaultSectionSize(CellPainter::rowHeight(view.fontMetrics(), subjectLines));
     QHeaderView *header = view.horizontalHeader();
+    for (int column = 0; column < header->count(); ++column) { // the list's own columns may have been hidden or moved
+        header->moveSection(header->visualIndex(column), column);
+        header->showSection(column);
+    }
     header->setResizeContentsPrecision(0); // the rows in sight tell
     header->setSectionResizeMode(QHeaderView::ResizeToContents);
     header->setSectionResizeMode(1, QHeaderView::Stretch);

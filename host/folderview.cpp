@@ -8,7 +8,6 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QScrollArea>
-#include <QScrollBar>
 #include <QSortFilterProxyModel>
 #include <QTableView>
 #include <QVBoxLayout>
@@ -126,21 +125,9 @@ void FolderView::read(bool byUser)
         emit selectionChanged(); // the user's rights may have changed
         return;
     }
-    QSet<QString> selected;
-    for (const Row &entry : selection())
-        selected << keyOf(entry);
-    const int place = rowsOf(m_list->selectionModel()->selection()).value(0);
-    const int fromTop = m_list->verticalScrollBar()->value(), fromLeft = m_list->horizontalScrollBar()->value();
+    ListPlace place(*m_list, [this](int row) { return keyOf(entryAt(row)); });
     m_model->show(*m_type, rows);
-    const QItemSelection again = selectionOf(*m_sorted, [&](int row) { return selected.contains(keyOf(entryAt(row))); });
-    if (!again.isEmpty())
-        m_list->selectionModel()->setCurrentIndex(again.first().topLeft(), QItemSelectionModel::NoUpdate);
-    m_list->selectionModel()->select(again, QItemSelectionModel::ClearAndSelect);
-    if (again.isEmpty() && byUser && m_sorted->rowCount() > 0) // what was selected is gone: go on where it was
-        m_list->selectRow(qBound(0, place, m_sorted->rowCount() - 1));
-    // The list is read again at intervals: it must not move under a user who looks through it.
-    m_list->verticalScrollBar()->setValue(fromTop);
-    m_list->horizontalScrollBar()->setValue(fromLeft);
+    place.restore(byUser);
     showDetails();
     emit selectionChanged();
 }

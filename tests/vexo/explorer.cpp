@@ -873,6 +873,12 @@ TEST_F(SearchTest, AListIsSavedWhole)
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(QString(QStringDecoder(QStringDecoder::Utf16LE)(file.readAll())).count("\r\n"), 1 + more);
     EXPECT_EQ(grid->model()->columnCount(), 3); // the list itself stays so
+    EXPECT_EQ(grid->list().rowCount(), more - 1);
+    emit dckfrmSearch->closeAsked();
+    emit explorer.findChild<QLabel *>("lblMore")->linkActivated({});
+    insertData("M_CM", {{"UMR", more}});
+    explorer.follow();
+    EXPECT_EQ(grid->list().rowCount(), more + 1);
     ExportPath.clear();
 }
 

@@ -46,19 +46,13 @@ MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new Messa
     connect(this, &QTableView::doubleClicked, this, &MessageGrid::openAsked);
 }
 
-void MessageGrid::open(const QString &messageType, const MessageSearch &search, int limit)
+void MessageGrid::open(const QString &messageType, const MessageSearch &search, int limit, bool byUser)
 {
     const bool same = messageType == m_list->messageType(), inLines = isInLines(messageType);
     const ListType &list = inLines ? subjectType(messageType) : listType(messageType);
-    QSet<QString> selected;
-    const QList<int> chosen = selectedRows();
-    const int column = same ? currentIndex().column() : -1, row = currentIndex().row(),
-              fromTop = row - verticalScrollBar()->value();
+    const int column = currentIndex().column();
     const bool atTop = same && search == m_list->search() && verticalScrollBar()->value() == 0;
-    const QString current = same && row >= 0 ? m_list->rowId(row) : QString();
-    if (same)
-        for (const int one : chosen)
-            selected << m_list->rowId(one);
+    ListPlace place(*this, [this](int row) { return m_list->rowId(row); });
 
     QString sort = list.sort;
     Qt::SortOrder order = Qt::DescendingOrder;
@@ -75,7 +69,6 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
 
     const bool another = &list != m_list->layout();
     QScopedValueRollback loading(m_loading, true);
-    const int fromLeft = same ? horizontalScrollBar()->value() : 0;
     if (!m_list->open(list, sort, order, search, limit))
         return;
     QStringList named = search.fields.columns;
@@ -96,38 +89,15 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     if (another)
         m_fitted.clear();
     applyLayout();
-    if (same && row >= 0)
-        restore(selected, current, chosen.value(0, row), fromTop, seekColumn(column));
-    else if (m_list->rowCount() > 0)
+    if (same) {
+        place.restore(byUser, seekColumn(column));
+    } else {
         selectionModel()->setCurrentIndex(
-            m_list->index(0, seekColumn(column)), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-    horizontalScrollBar()->setValue(fromLeft);
+            m_list->index(0, seekColumn(-1)), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+        horizontalScrollBar()->setValue(0);
+    }
     if (atTop) // what is new there comes into sight
         verticalScrollBar()->setValue(0);
-}
-
-void MessageGrid::restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop, int column)
-{
-    int at = -1;
-    const int count = m_list->rowCount();
-    const QItemSelection selection = selectionOf(*m_list, [&](int row) {
-        const QString id = m_list->rowId(row);
-        if (id == current)
-            at = row;
-        return selected.contains(id);
-    });
-    // Where the selected messages have gone, their successor takes the first one's place.
-    const int row = qMin(at < 0 ? formerRow : at, count - 1);
-    if (row < 0)
-        return;
-    selectionModel()->setCurrentIndex(m_list->index(row, column), QItemSelectionModel::NoUpdate);
-    if (selection.isEmpty() && !selected.isEmpty())
-        selectionModel()->select(currentIndex(), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-    else
-        selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
-    verticalScrollBar()->setValue(row - fromTop);
-    if (at < 0)
-        scrollTo(currentIndex());
 }
 
 QList<int> MessageGrid::selectedRows() const

@@ -4,7 +4,6 @@
 #include "vexo/entry/listlayout.h"
 #include "vexo/entry/msglist.h"
 
-#include <QSet>
 #include <QTableView>
 
 class MessageGrid : public QTableView
@@ -15,7 +14,7 @@ public:
 
     // The same list keeps its selection, its current row and that row's place on the screen; another one starts at its top.
     // Columns that a search names are shown, whatever the user's layout says. At most `limit` rows are read; 0 = all.
-    void open(const QString &messageType, const MessageSearch &search = {}, int limit = 0);
+    void open(const QString &messageType, const MessageSearch &search = {}, int limit = 0, bool byUser = true);
     const MessageList &list() const { return *m_list; }
 
     QList<int> selectedRows() const; // in the order of the list; a message found several times is there once
@@ -52,7 +51,6 @@ private:
     int characterWidth() const;
     int firstColumn() const; // that is shown
     int seekColumn(int former) const;
-    void restore(const QSet<QString> &selected, const QString &current, int formerRow, int fromTop, int column);
 
     MessageList *m_list;
     ListLayouts m_layouts;

@@ -292,7 +292,7 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
 
 // ---------------------------------------------------------------- what is shown
 
-void TfrmOpenVexoMsg::showMessages(const QString &messageType)
+void TfrmOpenVexoMsg::showMessages(const QString &messageType, bool byUser)
 {
     ntbkVexo->setCurrentIndex(0);
     if (messageType != this->messageType()) {
@@ -301,7 +301,7 @@ void TfrmOpenVexoMsg::showMessages(const QString &messageType)
         if (dckfrmSearch)
             openSearch(messageType);
     }
-    wdbgrdOpenFrm->open(messageType, m_search, m_limit);
+    wdbgrdOpenFrm->open(messageType, m_search, m_limit, byUser);
     const MessageList &list = wdbgrdOpenFrm->list();
     const int count = list.messageCount();
     lblTitle->setText(listTitle(messageType));
@@ -360,11 +360,7 @@ void TfrmOpenVexoMsg::showInLines(bool inLines)
 // All that there is, not only what was read so far, in the order of the screen.
 void TfrmOpenVexoMsg::saveList()
 {
-    if (!wdbgrdOpenFrm->list().isWhole()) {
-        m_limit = 0;
-        refresh();
-    }
-    if (!wdbgrdOpenFrm->isInLines(messageType()))
+    if (wdbgrdOpenFrm->list().isWhole() && !wdbgrdOpenFrm->isInLines(messageType()))
         return exportList(*wdbgrdOpenFrm, window());
     wdbgrdOpenFrm->saveLayouts();
     MessageGrid columns; // a cell of several lines would break the file
@@ -383,6 +379,7 @@ void TfrmOpenVexoMsg::closeSearch()
     dckfrmSearch->deleteLater();
     dckfrmSearch = nullptr;
     m_search = {};
+    m_limit = firstRows;
     wdbgrdOpenFrm->setFocus();
     refresh();
 }
@@ -396,23 +393,18 @@ void TfrmOpenVexoMsg::showSummary()
         host()->setStatusText(2, {});
 }
 
-void TfrmOpenVexoMsg::refresh()
+void TfrmOpenVexoMsg::read(bool byUser)
 {
     if (ntbkVexo->currentWidget() == m_summary)
         m_summary->refresh();
     else if (!messageType().isEmpty())
-        showMessages(messageType());
+        showMessages(messageType(), byUser);
 }
 
 void TfrmOpenVexoMsg::follow()
 {
-    if (ntbkVexo->currentWidget() != m_summary && (dckfrmSearch || !m_limit))
-        return;
-    const QList<MessageKey> before = selected();
-    refresh();
-    const QList<MessageKey> now = selected();
-    if (std::none_of(now.begin(), now.end(), [&](const MessageKey &message) { return before.contains(message); }))
-        wdbgrdOpenFrm->clearSelection(); // what somebody else took away has no successor: a key pressed now meant the other
+    if (ntbkVexo->currentWidget() == m_summary || !dckfrmSearch)
+        read(false);
 }
 
 // The list's own type: after a failure to read another one, it still shows the former.

@@ -21,10 +21,10 @@ public:
     explicit TfrmOpenVexoMsg(QWidget *parent = nullptr);
     ~TfrmOpenVexoMsg() override; // the columns stay as the user left them
 
-    void showMessages(const QString &messageType);
+    void showMessages(const QString &messageType) { showMessages(messageType, true); }
     void showSummary();
-    void refresh(); // reads the list again
-    void follow(); // the same at intervals: leaves alone who searches, or has asked for a list of any length
+    void refresh() { read(true); } // the list again
+    void follow(); // the same at intervals: leaves alone who searches
 
     const QString &messageType() const;
     QList<MessageKey> selected() const;
@@ -44,6 +44,8 @@ public:
 
 private:
     std::function<void()> command(void (TfrmOpenVexoMsg::*run)());
+    void showMessages(const QString &messageType, bool byUser);
+    void read(bool byUser);
     void openSearch(const QString &messageType);
     void showInLines(bool inLines);
     void saveList();

@@ -75,14 +75,10 @@ QString MessageKey::table(const char *name) const
 
 Where MessageKey::anyOf(const QList<MessageKey> &messages)
 {
-    QVariantList values;
-    QList<Where> each;
-    for (const MessageKey &message : messages) {
-        values << message.values.first();
-        each << message.where();
-    }
-    const QString key = messageType(messages.first().type).key; // of one column: its index finds the values at once
-    return key.contains(',') ? Where().anyOf(each) : Where().in(key, values);
+    QList<QVariantList> keys;
+    for (const MessageKey &message : messages)
+        keys << message.values;
+    return Where().in(QString(messageType(messages.first().type).key).split(','), keys);
 }
 
 QString MessageKey::text() const
@@ -116,11 +112,16 @@ MessageKey MessageKey::ofLog(const Row &entry)
     return key;
 }
 
-Where MessageKey::inLog() const
+Where MessageKey::inLog(const QList<MessageKey> &messages)
 {
-    const QStringList columns = QString(messageType(type).key).split(',');
-    Where where {{"MSG_ID", type}};
-    for (int i = 0; i < columns.size(); ++i)
-        where.is(logColumn(columns.at(i)), values.value(i).toString());
-    return where;
+    QStringList columns {"MSG_ID"};
+    for (const QString &column : QString(messageType(messages.first().type).key).split(','))
+        columns << logColumn(column);
+    QList<QVariantList> logged;
+    for (const MessageKey &message : messages) {
+        logged << QVariantList {message.type};
+        for (const QVariant &value : message.values)
+            logged.last() << value.toString();
+    }
+    return Where().in(columns, logged);
 }

@@ -49,8 +49,9 @@ struct MessageKey
     static MessageKey of(const QString &type, const Row &header);
     // Rows of MSG_LOG speak of a message by columns of their own.
     static MessageKey ofLog(const Row &entry);
-    Where inLog() const;
+    Where inLog() const { return inLog({*this}); }
     // Messages of one type.
+    static Where inLog(const QList<MessageKey> &messages);
     static Where anyOf(const QList<MessageKey> &messages);
     bool operator==(const MessageKey &other) const = default;
 };

@@ -43,6 +43,13 @@ QString marks(qsizetype count)
     return QStringList(count, "?").join(", ");
 }
 
+// "((a OR b) OR (c OR d))": SQLite refuses a thousand in a row, as each stands one level deeper than the next.
+QString either(const QStringList &parts)
+{
+    const qsizetype half = parts.size() / 2;
+    return "(" + (half ? either(parts.mid(0, half)) + " OR " + either(parts.mid(half)) : parts.first()) + ")";
+}
+
 // Whether a search for the whole text may ask for equality, which finds it by its key on both databases. A column that users
 // search for parts has another index, and numbers and dates are searched as text.
 bool hasPlainText(const QString &column)
@@ -129,6 +136,23 @@ Where &Where::in(const QString &column, const QVariantList &values)
     return values.isEmpty() ? raw("1 = 0") : raw(checked(column) + " IN (" + marks(values.size()) + ")", values);
 }
 
+// A list for each first value, of which there are few: a database takes seconds to understand thousands of alternatives.
+Where &Where::in(const QStringList &columns, const QList<QVariantList> &rows)
+{
+    QMap<QString, QList<QVariantList>> below;
+    QVariantList values;
+    for (const QVariantList &row : rows) {
+        below[row.first().toString()] << row.mid(1);
+        values << row.first();
+    }
+    if (columns.size() == 1 || rows.isEmpty())
+        return in(columns.first(), values);
+    QList<Where> alternatives;
+    for (const auto &[value, rest] : below.asKeyValueRange())
+        alternatives << Where().is(columns.first(), value).in(columns.mid(1), rest);
+    return anyOf(alternatives);
+}
+
 Where &Where::notIn(const QString &column, const QVariantList &values)
 {
     if (values.isEmpty())
@@ -144,7 +168,7 @@ Where &Where::anyOf(const QList<Where> &alternatives)
         parts << alternative.m_sql;
         values += alternative.m_values;
     }
-    return parts.isEmpty() ? *this : raw("(" + parts.join(" OR ") + ")", values);
+    return parts.isEmpty() ? *this : raw(either(parts), values);
 }
 
 Where &Where::all(const Where &others)

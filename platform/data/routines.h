@@ -24,6 +24,7 @@ public:
     Where &compare(const QString &column, const char *operation, const QVariant &value); // "<", ">=", ...
     Where &like(const QString &column, const QString &pattern); // a likePattern()
     Where &in(const QString &column, const QVariantList &values);
+    Where &in(const QStringList &columns, const QList<QVariantList> &rows); // each has a value for each column
     Where &notIn(const QString &column, const QVariantList &values); // keeps nulls
     Where &anyOf(const QList<Where> &alternatives); // joined by OR
     Where &all(const Where &others);

@@ -52,6 +52,7 @@ TEST_F(DataTest, FindsTextsWithoutRegardToCaseAndOnlyTheStarIsAWildcard)
     EXPECT_EQ(selectRows("M_CM", Where().like("SHIP_DATE", "2026-03%")).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", {{"MASTER_REF", "AB12"}}).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", Where {{"CONSOLIDATION", ""}}).size(), 1);
+    EXPECT_EQ(selectRows("M_MASTER", Where().anyOf(QList<Where>(2000, Where {{"CONSOLIDATION", ""}}))).size(), 1);
     EXPECT_EQ(selectRows("M_MASTER", {}, "MASTER_REF DESC").first().text("MASTER_ID"), "3");
     EXPECT_TRUE(selectRows("M_MASTER", {}, "CONSOLIDATION").first().isNull("CONSOLIDATION"));
     EXPECT_THROW(selectRows("M_MASTER", {}, "MASTER_REF; DROP TABLE M_CM"), Error);

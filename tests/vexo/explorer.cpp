@@ -292,6 +292,23 @@ TEST_F(ExplorerTest, AHundredMessagesCostHardlyMoreThanOne)
     EXPECT_LT(db.statements() - before, 60);
 }
 
+TEST_F(ExplorerTest, ThousandsOfVouchersGoTogether)
+{
+    QList<QVariantList> vouchers;
+    for (int i = 0; i < 1500; ++i)
+        vouchers << QVariantList {"R", QString::number(i), "DN" + QString::number(i % 700)}; // far from the others of its notice
+    insertRows("M_RV", {"RID", "ICR", "DN_REFNO"}, vouchers);
+    insertData("M_DN", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "dn1"}});
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMRV01");
+    explorer.SelectAllRecord();
+    const MessageAnswers answers;
+    explorer.deleteSelected();
+    EXPECT_EQ(answers.messages().size(), 1) << qPrintable(answers.messages().join("|")); // none was deleted already
+    EXPECT_EQ(countRows("M_RV", {{"DELETED", 1}}) + countRows("M_DN", {{"DELETED", 1}}), 1501);
+    EXPECT_EQ(countRows("MSG_FLDR"), 700);
+}
+
 TEST_F(ExplorerTest, AnInterruptedRunKeepsNothingOpen)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"LOCK_USR", "U2;U1;"}});

@@ -94,9 +94,6 @@ QList<Row> headersNow(const QList<MessageKey> &messages, bool opening)
 {
     if (messages.isEmpty())
         return {};
-    constexpr int most = 400; // SQLite refuses conditions of a thousand parts
-    if (messages.size() > most)
-        return headersNow(messages.mid(0, most), opening) + headersNow(messages.mid(most), opening);
     const MessageType &type = messageType(messages.first().type);
     Rows rows = selectRows(type.table, MessageKey::anyOf(messages));
     if (type.outgoing && aVexo_common->ReleaseAbandonedLocks(type, rows, opening))

@@ -200,17 +200,19 @@ QList<QList<MessageKey>> withPartners(const QList<MessageKey> &messages)
             alone << QList<MessageKey> {message};
         return alone;
     }
-    QList<Where> references;
+    QSet<QString> keys;
+    for (const MessageKey &message : messages)
+        keys << message.text();
+    QList<QVariantList> references;
     for (const Row header : selectRows(type.table, MessageKey::anyOf(messages)))
-        references << Where {{"RID", header.value("RID")}, {"DN_REFNO", header.value("DN_REFNO")}};
+        references << QVariantList {header.value("RID"), header.value("DN_REFNO")};
     QMap<QString, QList<MessageKey>> groups;
     for (const char *one : {"EMDN01", "EMRV01"})
-        for (const Row row : references.isEmpty()
-                ? Rows()
-                : selectRows(messageType(one).table, Where().anyOf(references), "RECEIVEDDT DESC, ICR DESC")) {
+        for (const Row row :
+            selectRows(messageType(one).table, Where().in({"RID", "DN_REFNO"}, references), "RECEIVEDDT DESC, ICR DESC")) {
             QList<MessageKey> &group = groups[foldKey(row.text("RID") + ";" + row.text("DN_REFNO"))];
             const MessageKey message = MessageKey::of(one, row);
-            group.insert(messages.contains(message) ? 0 : group.size(), message);
+            group.insert(message.type == type.code && keys.contains(message.text()) ? 0 : group.size(), message);
         }
     return groups.values();
 }

@@ -24,10 +24,7 @@ Rows lockEntries(const Where &filed)
 
 Rows lockEntries(const QList<MessageKey> &messages, const QString &folder)
 {
-    QList<Where> logged;
-    for (const MessageKey &message : messages)
-        logged << message.inLog();
-    const Where which = Where().anyOf(logged);
+    const Where which = MessageKey::inLog(messages);
     return lockEntries(Where {{"FLDR_CODE", folder}}.raw("UR IN (SELECT UR FROM MSG_LOG" + which.clause() + ")", which.values()));
 }
 
@@ -122,7 +119,8 @@ void fileInTrash(const MessageType &type, const QList<QVariantList> &entries)
     insertRows("MSG_FLDR", {"UR", "FLDR_CODE", "DEL_USERNAME", "DEL_DATETIME"}, folders);
 }
 
-bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals)
+// `gone` learns which notices or vouchers went along with others.
+bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals, QSet<QString> &gone)
 {
     const MessageType &type = messageType(messages.first().type);
     LogEntry log {texts, "SYS_DEL", {QString()}, "OPERATION", mtError, texts("MSG_NOT_TRASHED")};
@@ -146,8 +144,11 @@ bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals)
         QList<QVariantList> entries;
         for (const QList<MessageKey> &together : withPartners(ready)) {
             entries << entryOf(type, headers.at(ready.indexOf(together.first())), together.size() > 1);
-            for (const MessageKey &message : together)
+            for (const MessageKey &message : together) {
                 all[message.type] << message;
+                if (message.type == type.code)
+                    gone << message.text();
+            }
             if (together.size() > 1)
                 log.key = "SYS_DEL_DN_RV1";
         }
@@ -215,8 +216,9 @@ bool removeSignatures(const QVariantList &URs)
 
 // One transaction for many costs little more than for one. The last answer says whether all went well.
 template <typename Item, typename Change>
-bool byTheHundred(const char *caption, const QList<Item> &items, int atOnce, Change change)
+bool byTheHundred(const char *caption, const QList<Item> &items, Change change)
 {
+    constexpr int atOnce = 100;
     Progress progress(texts(caption), items.size());
     bool done = true;
     for (qsizetype from = 0; done && from < items.size() && progress.step(atOnce); from += atOnce)
@@ -228,25 +230,26 @@ bool byTheHundred(const char *caption, const QList<Item> &items, int atOnce, Cha
 
 bool DelMsgFromMsgFolder(const QList<MessageKey> &messages, Refusals &refusals)
 {
-    // A notice goes with its vouchers: in a later part they would have gone already.
-    const int atOnce = *messageType(messages.first().type).partner ? 400 : 100;
-    return byTheHundred(
-        "CAP_DELETING", messages, atOnce, [&](const QList<MessageKey> &some) { return moveToTrash(some, refusals); });
+    QSet<QString> gone;
+    return byTheHundred("CAP_DELETING", messages, [&](QList<MessageKey> some) {
+        some.removeIf([&](const MessageKey &message) { return gone.contains(message.text()); });
+        return some.isEmpty() || moveToTrash(some, refusals, gone);
+    });
 }
 
 bool RestoreMsgFromTrashBox(const QVariantList &URs)
 {
-    return byTheHundred("CAP_RESTORING", URs, 100, restore);
+    return byTheHundred("CAP_RESTORING", URs, restore);
 }
 
 bool PhyDel_Msg(const QVariantList &URs)
 {
-    return byTheHundred("CAP_DELETING_TRASH", URs, 100, deleteForGood);
+    return byTheHundred("CAP_DELETING_TRASH", URs, deleteForGood);
 }
 
 bool Delete_Outbox(const QVariantList &URs)
 {
-    return byTheHundred("CAP_UNSIGNING", URs, 100, removeSignatures);
+    return byTheHundred("CAP_UNSIGNING", URs, removeSignatures);
 }
 
 void removeSignature(const MessageKey &message)

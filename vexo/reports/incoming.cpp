@@ -90,10 +90,10 @@ void printVoucherPages(Report &out, const Rows &vouchers)
 // The notices or vouchers of the same references, which other companies may have as well.
 Rows partners(const char *table, const Rows &messages)
 {
-    QList<Where> each;
+    QList<QVariantList> references;
     for (const Row one : messages)
-        each << Where {{"RID", one.value("RID")}, {"DN_REFNO", one.value("DN_REFNO")}};
-    return selectRows(table, Where().anyOf(each).is("DELETED", false));
+        references << QVariantList {one.value("RID"), one.value("DN_REFNO")};
+    return selectRows(table, Where().in({"RID", "DN_REFNO"}, references).is("DELETED", false));
 }
 
 void printQuery(Report &out, const Row &query)

@@ -59,6 +59,16 @@ void loadModules()
     }
 }
 
+// Each message that is signed or exported has its lock file open until it is done, and thousands are chosen at once.
+void raiseFileLimit()
+{
+    rlimit files {};
+    if (getrlimit(RLIMIT_NOFILE, &files) == 0) {
+        files.rlim_cur = files.rlim_max;
+        setrlimit(RLIMIT_NOFILE, &files);
+    }
+}
+
 void print(const QString &line)
 {
     std::cout << qPrintable(line) << std::endl;
@@ -341,6 +351,7 @@ int runProgram(int argc, char **argv)
 {
     const rlimit none {0, 0}; // a core file would hold keys and pass phrases
     setrlimit(RLIMIT_CORE, &none);
+    raiseFileLimit();
     umask(umask(0) | 07); // password hashes and cargo are nobody else's business
     QCoreApplication::setOrganizationName("ovra");
     QCoreApplication::setApplicationName("ovra");

@@ -4,6 +4,8 @@
 #include "commkit/sectionlist.h"
 #include "platform/data/routines.h"
 
+#include <QThread>
+
 namespace {
 
 // One character for each right; "0" withholds it.
@@ -42,9 +44,25 @@ void HostData::setUserLanguage(const QString &user, const QString &language)
     t.commit();
 }
 
+// One click asks for many messages, and each question would be a trip to the server. The next one hears of a right that was
+// withdrawn meanwhile; so does each question of a command that runs without an event loop.
+HostData::Rights HostData::rightsFor(const QString &service) const
+{
+    if (const auto known = m_rights.constFind(service); known != m_rights.constEnd())
+        return *known;
+    const Rows rows = selectRows("USR_RIGHT", {{"UID", userId()}, {"SRVC_ID", service}});
+    const Rights rights {rows, RowIndex(rows, {"SID"})};
+    if (QThread::currentThread()->loopLevel() > 0) {
+        m_rights.insert(service, rights);
+        QMetaObject::invokeMethod(
+            &m_eventLoop, [this] { m_rights.clear(); }, Qt::QueuedConnection);
+    }
+    return rights;
+}
+
 bool HostData::accessAllowed(const QString &service, const QString &company, Right right) const
 {
-    const Row row = selectRow("USR_RIGHT", {{"UID", userId()}, {"SID", company}, {"SRVC_ID", service}});
+    const Row row = rightsFor(service).byCompany.first({company});
     const QString rights = row.text("ACCESSRIGHT");
     return !row.exists() || (rights.size() >= int(right) && !withheld(rights, int(right)));
 }
@@ -57,7 +75,11 @@ bool HostData::generalAccessAllowed(GeneralRight right) const
 
 QVariantList HostData::hiddenCompanies(const QString &service) const
 {
-    return selectRows("USR_RIGHT", {{"UID", userId()}, {"SRVC_ID", service}, {"ACCESSRIGHT", ""}}).values("SID");
+    QVariantList hidden;
+    for (const Row row : rightsFor(service).rows)
+        if (row.text("ACCESSRIGHT").isEmpty())
+            hidden << row.value("SID");
+    return hidden;
 }
 
 QString HostData::parameter(const QString &section, const QString &ident) const

@@ -1,7 +1,10 @@
 // Users, their rights, system parameters and the system log, as the database keeps them.
 #pragma once
 
+#include "platform/data/rows.h"
 #include "platform/service/host.h"
+
+#include <QObject>
 
 class HostData : public DataManager
 {
@@ -18,4 +21,15 @@ public:
     QString parameter(const QString &section, const QString &ident) const override;
     void setParameter(const QString &section, const QString &ident, const QString &value) override;
     void log(const QString &text, const QString &service, const QString &category, bool success) override;
+
+private:
+    struct Rights
+    {
+        Rows rows;
+        RowIndex byCompany;
+    };
+    Rights rightsFor(const QString &service) const;
+
+    mutable QHash<QString, Rights> m_rights; // by service, until the event loop goes on
+    mutable QObject m_eventLoop;
 };

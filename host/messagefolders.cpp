@@ -62,14 +62,8 @@ Rows readTrash()
 // The right that is asked of every company among them.
 bool mayChange(const QList<Row> &entries, Right right)
 {
-    QSet<QString> asked;
-    for (const Row &entry : entries)
-        if (const QString id = company(entry); !asked.contains(id)) {
-            if (!Host::instance().data->accessAllowed("VEXO", id, right))
-                return false;
-            asked << id;
-        }
-    return true;
+    return std::all_of(entries.begin(), entries.end(),
+        [right](const Row &entry) { return Host::instance().data->accessAllowed("VEXO", company(entry), right); });
 }
 
 bool mayOpen(const QList<Row> &entries)

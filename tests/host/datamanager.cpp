@@ -9,6 +9,7 @@
 #include <QComboBox>
 #include <QDir>
 #include <QFile>
+#include <QTimer>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -133,6 +134,31 @@ TEST_F(Users, RightsFollowTheirCharacters)
     EXPECT_TRUE(host.generalAccessAllowed(GeneralRight::Users)); // a right that came later
     sLoginID = "NOBODY";
     EXPECT_FALSE(host.generalAccessAllowed(GeneralRight::Companies));
+}
+
+TEST_F(Users, AWithdrawnRightCountsWhenTheEventLoopGoesOn)
+{
+    sLoginID = "ANNA";
+    const auto maySign = [&] { return host.accessAllowed("VEXO", "S", Right::Sign); };
+    const auto withdraw = [](const char *rights) { updateData("USR_RIGHT", {{"ACCESSRIGHT", rights}}, {}); };
+    insertData("USR_RIGHT", {{"UID", "ANNA"}, {"SID", "S"}, {"SRVC_ID", "VEXO"}, {"ACCESSRIGHT", "111"}});
+    EXPECT_TRUE(maySign());
+    withdraw("110");
+    EXPECT_FALSE(maySign()); // as in a command without an event loop
+    withdraw("111");
+    QTimer::singleShot(0, [&] {
+        EXPECT_TRUE(maySign());
+        withdraw("110");
+        const int before = db.statements();
+        EXPECT_TRUE(maySign());
+        EXPECT_EQ(db.statements(), before);
+        QEventLoop dialog; // the user thinks
+        QTimer::singleShot(10, &dialog, &QEventLoop::quit);
+        dialog.exec();
+        EXPECT_FALSE(maySign());
+        qApp->exit();
+    });
+    qApp->exec();
 }
 
 TEST_F(Users, AFailingLogDoesNotUndoWhatWasDone)

@@ -1,6 +1,7 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/offered.h"
 #include "commkit/sectionlist.h"
+#include "host/datamanager.h"
 #include "tests/support/database.h"
 #include "vexo/entry/messagegrid.h"
 #include "vexo/entry/summary.h"
@@ -159,29 +160,44 @@ TEST_F(ExplorerTest, ManifestsTravelAsFilesWhenNothingStandsInTheWay)
         {{.status = 0xC1}, "", ""}, // acknowledged
     };
     for (const auto &[state, whyNotExport, whyNotLoad] : cases) {
-        Rights rights;
         for (const auto &[act, expected] : {std::pair {Act::Export, whyNotExport}, {Act::Load, whyNotLoad}}) {
-            const Refusal *reason = refusal(act, messageType("EMCM01"), state, rights);
+            const Refusal *reason = refusal(act, messageType("EMCM01"), state);
             EXPECT_STREQ(reason ? reason->key : "", expected) << state.status;
         }
     }
 }
 
-TEST_F(ExplorerTest, RightsAreAskedOnceForEachCompany)
+TEST_F(ExplorerTest, RightsAreReadOnceForAClickAndAnewForTheNext)
 {
+    HostData users;
+    Host::instance().data = &users;
+    sLoginID = "U1";
+    insertData("USR_RIGHT", {{"UID", "U1"}, {"SID", "SID1"}, {"SRVC_ID", "VEXO"}, {"ACCESSRIGHT", "111"}});
     QList<QVariantList> rows;
     for (int i = 0; i < 300; ++i)
         rows << QVariantList {QString::number(i), QString("SID%1").arg(i % 2), 3};
     insertRows("M_CM", {"UMR", "SID", "STATUS"}, rows);
     TfrmOpenVexoMsg explorer;
     explorer.showMessages("EMCM01");
-    int asked = 0;
-    data.rights = [&](const QString &, Right) { return ++asked > 0; };
-    explorer.SelectAllRecord();
+    const auto click = [&] { // returns what it has asked the database
+        const int before = db.statements();
+        QTimer::singleShot(0, [&] {
+            explorer.SelectAllRecord();
+            qApp->exit();
+        });
+        qApp->exec();
+        return db.statements() - before;
+    };
+    EXPECT_EQ(click(), 1);
     EXPECT_EQ(explorer.selected().size(), 300);
     EXPECT_TRUE(host.commands.testFlag(Command::Delete));
     EXPECT_FALSE(host.commands.testFlag(Command::Open));
-    EXPECT_LE(asked, 2 * 3);
+
+    explorer.findChild<MessageGrid *>()->clearSelection();
+    updateData("USR_RIGHT", {{"ACCESSRIGHT", "101"}}, {});
+    EXPECT_EQ(click(), 1);
+    EXPECT_FALSE(host.commands.testFlag(Command::Delete));
+    sLoginID.clear();
 }
 
 TEST_F(ExplorerTest, TheTrashGivesAMessageBack)

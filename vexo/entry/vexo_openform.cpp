@@ -555,11 +555,10 @@ void TfrmOpenVexoMsg::duplicateSelected()
 
 void TfrmOpenVexoMsg::repairSelected()
 {
-    Rights rights;
     const QList<MessageKey> messages = selected();
     if (messages.size() != 1)
         return;
-    if (!rights.allow(MessageState::now(messages.first()).party, Right::OpenOrCreate))
+    if (!Host::instance().data->accessAllowed("VEXO", MessageState::now(messages.first()).party, Right::OpenOrCreate))
         throw texts.error("MSG_NO_RIGHT_OPEN");
     CreateAdvProp(messages.first(), window());
     refresh();

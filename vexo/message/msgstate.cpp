@@ -54,12 +54,12 @@ constexpr Right rightOf(Act act)
     return act == Act::Delete ? Right::Delete : act == Act::Sign ? Right::Sign : Right::OpenOrCreate;
 }
 
-bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageState &state, Rights &rights)
+bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageState &state)
 {
     const bool onItsWay =
         type.sentIsFinal && (IsGeneralStatus(gsSent, state.status) || IsGeneralStatus(gsMVProcessing, state.status));
     switch (obstacle) {
-    case Obstacle::NoRight: return !rights.allow(state.party, rightOf(act));
+    case Obstacle::NoRight: return !Host::instance().data->accessAllowed("VEXO", state.party, rightOf(act));
     case Obstacle::Deleted: return state.deleted;
     case Obstacle::TotalLock: return state.totalLock;
     case Obstacle::AnyLock: return state.totalLock || state.inUse;
@@ -108,19 +108,10 @@ QList<Row> headersNow(const QList<MessageKey> &messages, bool opening)
     return headers;
 }
 
-bool Rights::allow(const QString &party, Right right)
-{
-    const QString question = party + ";" + QString::number(int(right));
-    const auto known = m_answers.constFind(question);
-    return known != m_answers.constEnd()
-        ? *known
-        : *m_answers.insert(question, Host::instance().data->accessAllowed("VEXO", party, right));
-}
-
-const Refusal *refusal(Act act, const MessageType &type, const MessageState &state, Rights &rights)
+const Refusal *refusal(Act act, const MessageType &type, const MessageState &state)
 {
     for (const Rule &rule : rules)
-        if (rule.act == act && stands(rule.obstacle, act, type, state, rights))
+        if (rule.act == act && stands(rule.obstacle, act, type, state))
             return &rule.refusal;
     return nullptr;
 }
@@ -132,7 +123,7 @@ QList<Row> Refusals::allowed(Act act, const QList<MessageKey> &messages)
     for (qsizetype i = 0; i < messages.size(); ++i) {
         const Row &header = stored.at(i);
         const MessageType &type = messageType(messages.at(i).type);
-        const Refusal *reason = refusal(act, type, MessageState::of(type, header), m_rights);
+        const Refusal *reason = refusal(act, type, MessageState::of(type, header));
         if (!reason) {
             headers << header;
             continue;
@@ -156,8 +147,7 @@ void Refusals::tell() const
 
 static QString reasonAgainst(Act act, const MessageKey &message, const MessageState &state)
 {
-    Rights rights;
-    const Refusal *reason = refusal(act, messageType(message.type), state, rights);
+    const Refusal *reason = refusal(act, messageType(message.type), state);
     return reason ? texts(reason->key, messageName(message, state.header)) : QString();
 }
 
@@ -169,8 +159,7 @@ QString refusalToOpen(const MessageKey &message)
 bool opensAtOnce(const MessageKey &message)
 {
     const MessageState state = MessageState::now(message);
-    Rights rights;
-    return !state.isSigned() && !refusal(Act::Open, messageType(message.type), state, rights);
+    return !state.isSigned() && !refusal(Act::Open, messageType(message.type), state);
 }
 
 QString refusalToSign(const MessageKey &message)
@@ -199,9 +188,8 @@ int statusAfterChange(const MessageType &type, int status)
 
 QString reasonAgainst(Act act, const MessageType &type, const QList<Row> &listed)
 {
-    Rights rights;
     for (const Row &message : listed)
-        if (const Refusal *reason = refusal(act, type, MessageState::of(type, message), rights))
+        if (const Refusal *reason = refusal(act, type, MessageState::of(type, message)))
             return texts(reason->key, messageName(type.code, message));
     return {};
 }

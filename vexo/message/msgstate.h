@@ -25,16 +25,6 @@ struct MessageState
 // programs left locked is free again.
 QList<Row> headersNow(const QList<MessageKey> &messages, bool opening = false);
 
-// The host's answers about the user's rights, asked once for each company.
-class Rights
-{
-public:
-    bool allow(const QString &party, Right right);
-
-private:
-    QHash<QString, bool> m_answers;
-};
-
 enum class Act { Open, Delete, Sign, Export, Load, Duplicate, Print };
 
 // Why not: a text of vexo_openform.lng, and the box that tells it.
@@ -43,7 +33,7 @@ struct Refusal
     const char *key;
     TMsgDlgType box;
 };
-const Refusal *refusal(Act act, const MessageType &type, const MessageState &state, Rights &rights);
+const Refusal *refusal(Act act, const MessageType &type, const MessageState &state);
 
 // With which of many messages something may be done, and one box that says why not with the others.
 class Refusals
@@ -54,7 +44,6 @@ public:
     void tell() const;
 
 private:
-    Rights m_rights;
     QStringList m_reasons;
     TMsgDlgType m_box = mtInformation;
 };

@@ -140,11 +140,10 @@ QStringList restoreMessages(const MessageType &type, const QList<Row> &rows)
 {
     const Archive archive;
     QStringList failures;
-    Rights rights;
     for (const Row &row : rows) {
         const LogEntry log {texts, "SYS_RESTORE", {messageName(type.code, row, true)}};
         try {
-            if (!rights.allow(row.text(type.party), Right::OpenOrCreate))
+            if (!Host::instance().data->accessAllowed("VEXO", row.text(type.party), Right::OpenOrCreate))
                 throw texts.error("MSG_NO_RIGHT");
             restore(type, MessageKey::of(type.code, row));
             logAction(log, true);

@@ -102,9 +102,8 @@ MessageWindow *openMessage(const MessageKey &message)
         MessageDlgC(text, box);
         return static_cast<MessageWindow *>(nullptr);
     };
-    Rights rights;
     const auto isRefused = [&] {
-        const Refusal *reason = refusal(Act::Open, type, state, rights);
+        const Refusal *reason = refusal(Act::Open, type, state);
         if (reason)
             refuse(texts(reason->key, name), reason->box);
         return reason != nullptr;

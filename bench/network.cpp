@@ -5,6 +5,7 @@
 
 #include "bench/program.h"
 #include "commkit/CustDialogs.h"
+#include "host/datamanager.h"
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/manifest/documents.h"
 #include "vexo/manifest/vexo_main.h"
@@ -12,6 +13,8 @@
 #include "vexo/outline/records.h"
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo_comm/outline.h"
+
+#include <QTimer>
 
 namespace {
 
@@ -39,10 +42,16 @@ void makeManifest(const QString &umr, int bills, int items)
     BuildManifestTree(umr);
 }
 
+// In the event loop, as the program has it: between two clicks the host forgets the user's rights.
 void click(const char *name, int limit, const std::function<void()> &work)
 {
     const int before = Connection::instance().statements();
-    const double took = milliseconds(work, 1);
+    double took = 0;
+    QTimer::singleShot(0, [&] {
+        took = milliseconds(work, 1);
+        qApp->exit();
+    });
+    QApplication::exec();
     const int trips = Connection::instance().statements() - before;
     allWithin &= trips <= limit;
     std::printf("%-40s %5d trips   limit %4d %-14s %8.0f ms\n", name, trips, limit, trips <= limit ? "" : "<-- too many", took);
@@ -60,6 +69,10 @@ int main(int argc, char **argv)
     QApplication app(argc, argv);
     const BenchProgram program;
     messageResponder = [](const QString &, TMsgDlgButtons buttons) { return buttons.testFlag(mbYes) ? int(mrYes) : int(mrOk); };
+    HostData host;
+    Host::instance().data = &host;
+    sLoginID = "U1";
+    insertData("USR_RIGHT", {{"UID", sLoginID}, {"SID", "S"}, {"SRVC_ID", "VEXO"}, {"ACCESSRIGHT", "111"}});
     insertData("CMPY_C", {{"SID", "S"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
     for (int i = 0; i < manifests; ++i)
         makeManifest(QStringLiteral("M%1").arg(i, 3, 10, QChar('0')), 10, 1);
@@ -71,25 +84,25 @@ int main(int argc, char **argv)
         explorer.refresh();
         explorer.SelectAllRecord();
     };
-    click("list the manifests", 1, [&] { explorer.showMessages("EMCM01"); });
-    click("search an exact UMR", 1, [] {
+    click("list the manifests", 2, [&] { explorer.showMessages("EMCM01"); });
+    click("search an exact UMR", 2, [] {
         findMessages(messageType("EMCM01"), {{Where().like("M_CM.UMR", likePattern("M007")), {}}, {}}, "UMR DESC", 10000);
     });
 
     TfrmCargoManifest *editor = nullptr;
-    click("open a small manifest", 12, [&] { editor = openCargoManifest("M000"); });
+    click("open a small manifest", 8, [&] { editor = openCargoManifest("M000"); });
     const auto page = [&] { return qobject_cast<RecordPage *>(editor->page()); };
-    click("save its first page", 6, [&] {
+    click("save its first page", 7, [&] {
         page()->form().enter("wRefNo", "V7");
         page()->save();
     });
     editor->moveTo({Master, 1});
-    click("move to the next bill", 5, [&] { editor->moveTo({Master, 2}); });
+    click("move to the next bill", 2, [&] { editor->moveTo({Master, 2}); });
     editor->close();
     updateData("M_CM", {{"STATUS", 3}}, {}); // all can be signed
 
     listAll();
-    click("sign 101 messages, until the dialog", 12, [&] { explorer.signSelected(); });
+    click("sign 101 messages, until the dialog", 10, [&] { explorer.signSelected(); });
     listAll();
     click("duplicate 101 manifests", 101 * 7, [&] { explorer.duplicateSelected(); });
     listAll();

@@ -1,5 +1,6 @@
 #include "commkit/progress.h"
 #include "commkit/common.h"
+#include "commkit/CustDialogs.h"
 #include "platform/data/connection.h"
 
 #include <QApplication>
@@ -12,6 +13,8 @@
 #include <QWindow>
 
 namespace {
+
+const Texts texts("CustDialogs.lng");
 
 constexpr int moment = 300, frame = 50; // milliseconds
 
@@ -36,7 +39,6 @@ class ProgressPanel : public QFrame
 public:
     ProgressPanel(const QString &text, qsizetype steps, bool stoppable, QWidget *window) : QFrame(window), m_bar(new QProgressBar)
     {
-        static const Texts texts("CustDialogs.lng");
         setObjectName("pnlProgress");
         setFrameStyle(QFrame::Box | QFrame::Plain);
         setAutoFillBackground(true);
@@ -104,9 +106,10 @@ Progress::~Progress()
 
 bool Progress::step(qsizetype count)
 {
-    const bool goesOn = reach(m_done);
+    if (!reach(m_done))
+        return false;
     m_done += count;
-    return goesOn;
+    return true;
 }
 
 bool Progress::reach(qsizetype done)
@@ -115,6 +118,12 @@ bool Progress::reach(qsizetype done)
     if (!m_stopped && m_sinceStart.elapsed() >= moment && m_sincePaint.elapsed() >= frame)
         paint();
     return !m_stopped;
+}
+
+void Progress::tellStop() const
+{
+    if (m_stopped)
+        MessageDlgC(texts("STOPPED", m_done, m_steps), mtInformation);
 }
 
 void Progress::paint()

@@ -22,6 +22,7 @@ public:
     ~Progress();
     bool step(qsizetype count = 1); // before each step, or before so many; false once the user has stopped it
     bool reach(qsizetype done); // the same where the work itself counts
+    void tellStop() const; // after the last step: how far it came, when the user has stopped it
 
 private:
     void paint();

@@ -24,6 +24,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QSpinBox>
@@ -325,6 +326,36 @@ TEST_F(ExplorerTest, ThousandsOfVouchersGoTogether)
     EXPECT_EQ(countRows("MSG_FLDR"), 700);
 }
 
+TEST_F(ExplorerTest, WhatIsLeftAfterStopIsToldAndStaysSelected)
+{
+    insertData("CMPY_C", {{"SID", "S1"}, {"BRNO", "12345678-001"}, {"BRANCHNO", "1"}});
+    QList<QVariantList> rows;
+    for (int i = 0; i < 60; ++i)
+        rows << QVariantList {QString::number(1000 + i), "S1"};
+    insertRows("M_CM", {"UMR", "SID"}, rows);
+    TfrmOpenVexoMsg explorer;
+    explorer.show();
+    explorer.showMessages("EMCM01");
+    explorer.SelectAllRecord();
+    int asked = 0;
+    data.rights = [&](const QString &, Right) {
+        if (++asked == 61) // each was looked at, and the first are being copied
+            QTest::qSleep(400);
+        return true;
+    };
+    QTimer user;
+    user.callOnTimeout([&] {
+        if (auto *stop = explorer.findChild<QPushButton *>("btnStop"))
+            stop->click();
+    });
+    user.start(0);
+    const MessageAnswers answers;
+    explorer.duplicateSelected();
+    EXPECT_THAT(answers.messages().join("|").toStdString(), testing::HasSubstr("20 of 60"));
+    EXPECT_EQ(countRows("M_CM"), 80);
+    EXPECT_EQ(explorer.selected().size(), 40);
+}
+
 TEST_F(ExplorerTest, AnInterruptedRunKeepsNothingOpen)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"LOCK_USR", "U2;U1;"}});
@@ -597,7 +628,7 @@ TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)
     explorer.showMessages("EMQR01"); // by UMR, the last first
     auto *grid = explorer.findChild<MessageGrid *>();
     EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q4"}}}));
-    grid->select({"EMQR01", {"Q2"}});
+    grid->select({MessageKey {"EMQR01", {"Q2"}}});
     insertData("M_QR", {{"REF_NO", "Q5"}, {"UMR", "BB"}});
     explorer.refresh();
     EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q2"}}}));

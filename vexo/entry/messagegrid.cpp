@@ -114,16 +114,17 @@ QList<int> MessageGrid::selectedRows() const
     return rows;
 }
 
-void MessageGrid::select(const MessageKey &message)
+void MessageGrid::select(const QList<MessageKey> &messages)
 {
-    clearSelection(); // with a key held down, the others would stay selected
-    const QString id = message.text();
-    for (int row = 0; row < m_list->rowCount(); ++row)
-        if (m_list->id(row) == id) {
-            selectRow(row);
-            scrollTo(currentIndex());
-            return;
-        }
+    QSet<QString> ids;
+    for (const MessageKey &message : messages)
+        ids << message.text();
+    const QItemSelection selection = selectionOf(*m_list, [&](int row) { return ids.contains(m_list->id(row)); });
+    if (!selection.isEmpty())
+        selectionModel()->setCurrentIndex(
+            m_list->index(selection.first().top(), seekColumn(currentIndex().column())), QItemSelectionModel::NoUpdate);
+    selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+    scrollTo(currentIndex());
 }
 
 // ---------------------------------------------------------------- columns

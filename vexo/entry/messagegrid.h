@@ -18,7 +18,7 @@ public:
     const MessageList &list() const { return *m_list; }
 
     QList<int> selectedRows() const; // in the order of the list; a message found several times is there once
-    void select(const MessageKey &message); // and nothing else
+    void select(const QList<MessageKey> &messages); // and nothing else
     void setEmptyText(const QString &text) { m_emptyText = text; }
 
     bool isColumnShown(const QString &field) const;

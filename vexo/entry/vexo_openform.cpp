@@ -486,7 +486,7 @@ void TfrmOpenVexoMsg::newMessage(const QString &messageType)
 {
     if (const auto message = startMessage(messageType, window())) {
         showMessages(messageType);
-        wdbgrdOpenFrm->select(*message);
+        wdbgrdOpenFrm->select({*message});
         if (host())
             host()->locate(messageType);
     }
@@ -533,6 +533,7 @@ void TfrmOpenVexoMsg::duplicateSelected()
     QMap<QString, QStringList> ofCompanies;
     for (const Row &manifest : manifests)
         ofCompanies[manifest.text("SID")] << manifest.text("UMR");
+    QSet<QString> copied;
     QString last;
     {
         constexpr int atOnce = 20;
@@ -543,13 +544,22 @@ void TfrmOpenVexoMsg::duplicateSelected()
                 const QStringList some = references.mid(at, atOnce);
                 const QStringList copies = progress.step(int(some.size())) ? duplicateManifests(company, some) : QStringList();
                 goesOn = !copies.isEmpty();
-                if (goesOn)
+                if (goesOn) {
+                    copied += QSet(some.begin(), some.end());
                     last = copies.last();
+                }
             }
+        progress.tellStop();
     }
     refresh();
-    if (!last.isEmpty())
-        wdbgrdOpenFrm->select({messageType(), {last}});
+    QList<MessageKey> next; // what is left to copy, else the last copy
+    for (const Row &manifest : manifests)
+        if (!copied.contains(manifest.text("UMR")))
+            next << MessageKey::of(messageType(), manifest);
+    if (next.isEmpty() && !last.isEmpty())
+        next << MessageKey {messageType(), {last}};
+    if (!next.isEmpty())
+        wdbgrdOpenFrm->select(next);
     refusals.tell();
 }
 

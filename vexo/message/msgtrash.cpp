@@ -183,7 +183,7 @@ Messages takeOut(const QVariantList &URs, LogEntry &log)
 
 bool restore(const QVariantList &URs)
 {
-    LogEntry log {texts, "SYS_UNDEL", {QString()}, "OPERATION", mtWarning, texts("MSG_NOTHING_CHANGED")};
+    LogEntry log {texts, "SYS_UNDEL", {QString()}, "OPERATION", mtWarning, texts("MSG_STAYS_IN_TRASH")};
     return action(log, [&](Transaction &) {
         int restored = 0;
         for (const auto &[type, keys] : takeOut(URs, log).asKeyValueRange())
@@ -195,7 +195,7 @@ bool restore(const QVariantList &URs)
 
 bool deleteForGood(const QVariantList &URs)
 {
-    LogEntry log {texts, "SYS_DEL_TRASH", {QString()}, "OPERATION", mtError, texts("MSG_NOTHING_CHANGED")};
+    LogEntry log {texts, "SYS_DEL_TRASH", {QString()}, "OPERATION", mtError, texts("MSG_STAYS_IN_TRASH")};
     return action(log, [&](Transaction &) {
         for (const auto &[type, keys] : takeOut(URs, log).asKeyValueRange()) // what lies in its list again stays there
             deleteMessages({messageType(type).table, MessageKey::anyOf(keys).is("DELETED", 1)});
@@ -223,6 +223,7 @@ bool byTheHundred(const char *caption, const QList<Item> &items, Change change)
     bool done = true;
     for (qsizetype from = 0; done && from < items.size() && progress.step(atOnce); from += atOnce)
         done = change(items.mid(from, atOnce));
+    progress.tellStop();
     return done;
 }
 

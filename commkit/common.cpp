@@ -4,10 +4,14 @@
 
 #include <QDir>
 #include <QFile>
-#include <QSaveFile>
+#include <QUuid>
 
 #include <cmath>
+#include <cstdio>
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <tuple>
+#include <unistd.h>
 
 QString ProgramPath, ServerPath, ServerBasePath, LocalPath, WorkPath, Local_Version, CompuName, oVRA_SQAID, sSMTPHost;
 bool IsGateway = false;
@@ -166,8 +170,8 @@ void shareWithGroup(const QString &path)
 {
     struct stat around, own;
     const QByteArray name = QFile::encodeName(path), folder = QFile::encodeName(QFileInfo(path).path());
-    if (stat(folder.constData(), &around) == 0 && stat(name.constData(), &own) == 0)
-        chmod(name.constData(), around.st_mode & (S_ISDIR(own.st_mode) ? 02770 : 0660));
+    if (stat(folder.constData(), &around) == 0 && lstat(name.constData(), &own) == 0)
+        fchmodat(AT_FDCWD, name.constData(), around.st_mode & (S_ISDIR(own.st_mode) ? 02770 : 0660), AT_SYMLINK_NOFOLLOW);
 }
 
 bool makeFolder(const QString &path)
@@ -183,20 +187,55 @@ bool makeFolder(const QString &path)
     return true;
 }
 
+// Makes a file that wasn't there. Where a folder hands its group on, that may write to the file whatever the user's umask says.
+static bool create(QFile &file)
+{
+    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered))
+        return false;
+    struct stat folder;
+    if (stat(QFile::encodeName(QFileInfo(file).path()).constData(), &folder) == 0 && folder.st_mode & S_ISGID)
+        fchmod(file.handle(), folder.st_mode & 0660);
+    return true;
+}
+
 QString saveFile(const QString &path, const QByteArray &content, QFile::Permissions permissions)
 {
-    QSaveFile file(path);
-    file.setDirectWriteFallback(true); // the folder may be read-only
-    // Unbuffered: commit() doesn't notice when the rest of a buffer finds the disk full. Only the write after that says why.
+    QFile file(path + "." + QUuid::createUuid().toString(QUuid::Id128).left(6));
+    const QByteArray target = QFile::encodeName(path);
+    const auto keepAccess = [&] {
+        struct stat before;
+        if (lstat(target.constData(), &before) == 0 && S_ISREG(before.st_mode)) {
+            std::ignore = fchown(file.handle(), uid_t(-1), before.st_gid); // only its members can
+            fchmod(file.handle(), before.st_mode & 0777);
+        }
+        return !permissions || file.setPermissions(permissions);
+    };
+    // Only the write after one that found the disk full says why.
     const auto write = [&] {
         qint64 done = 0, more = 1;
         for (; done < content.size() && more > 0; done += more)
             more = file.write(content.constData() + done, content.size() - done);
         return more > 0;
     };
-    const bool saved = file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)
-        && (!permissions || file.setPermissions(permissions)) && write() && file.commit();
-    return saved ? QString() : file.errorString();
+    const bool written = create(file) && keepAccess() && write();
+    if (written && (fsync(file.handle()) == 0 || errno == EINVAL) // some network drives can't
+        && rename(QFile::encodeName(file.fileName()).constData(), target.constData()) == 0)
+        return {};
+    const QString reason = written ? qt_error_string() : file.errorString();
+    if (file.isOpen())
+        file.remove();
+    return reason;
+}
+
+QString readFile(const QString &path, QByteArray &content)
+{
+    const int descriptor = open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (descriptor < 0)
+        return errno == ELOOP ? Texts("common.lng")("MSG_IS_LINK") : qt_error_string();
+    QFile file;
+    file.open(descriptor, QIODevice::ReadOnly, QFile::AutoCloseHandle);
+    content = file.readAll();
+    return file.error() == QFile::NoError ? QString() : file.errorString();
 }
 
 // In base 36: month, day, hour, the second of the hour in three digits, the try in two.
@@ -215,7 +254,7 @@ QString GetTemporaryFile(const QString &folder, const QString &extension)
         if (!place.entryList({name + ".*"}, QDir::Files).isEmpty())
             continue; // files that belong together differ in their extension only
         QFile file(place.filePath(name + extension));
-        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly)) {
+        if (create(file)) {
             latest = name;
             return file.fileName();
         }

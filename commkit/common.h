@@ -100,7 +100,10 @@ QDateTime CurrentDT(); // now, in whole seconds
 // what it may do in the folder, and nobody else anything.
 bool makeFolder(const QString &path);
 void shareWithGroup(const QString &path); // a new file or folder
-// Writes the file whole, or leaves what was there and returns the reason.
+// Writes the file whole, or leaves what was there and returns the reason. A file that is replaced keeps its group and, unless
+// others are given, its permissions. Neither this nor readFile() follows a link in the file's place: a colleague who may write
+// to the folder could lead it to what is this user's alone.
 QString saveFile(const QString &path, const QByteArray &content, QFile::Permissions permissions = {});
+QString readFile(const QString &path, QByteArray &content); // the reason when it can't
 // Creates an empty file named after the moment and returns its path. Two workstations never get the same one.
 QString GetTemporaryFile(const QString &folder, const QString &extension);

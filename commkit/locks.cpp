@@ -47,7 +47,7 @@ bool Lock::File::take()
         descriptor = -1;
         throw texts.error("ERR_LOCK_FILE", path, QString::fromLocal8Bit(strerror(reason)));
     };
-    descriptor = open(name.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0660);
+    descriptor = open(name.constData(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0660);
     if (descriptor < 0)
         fail(errno);
     fchmod(descriptor, 0660); // one that is left behind must open for every user of the folder
@@ -56,7 +56,7 @@ bool Lock::File::take()
     const bool locked = flock(descriptor, LOCK_EX | LOCK_NB) == 0;
     if (!locked && errno != EWOULDBLOCK)
         fail(errno);
-    if (locked && fstat(descriptor, &mine) == 0 && stat(name.constData(), &there) == 0 && mine.st_ino == there.st_ino)
+    if (locked && fstat(descriptor, &mine) == 0 && lstat(name.constData(), &there) == 0 && mine.st_ino == there.st_ino)
         return true;
     close(descriptor);
     descriptor = -1;
@@ -125,7 +125,7 @@ bool SetConcurrentRight(const QString &name, Lock &lock)
 bool isClosedForService()
 {
     const QString marker = lockFilePath(maintenance);
-    const int descriptor = open(QFile::encodeName(marker).constData(), O_RDONLY | O_CLOEXEC);
+    const int descriptor = open(QFile::encodeName(marker).constData(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
     if (descriptor < 0)
         return false;
     const bool isHeld = flock(descriptor, LOCK_SH | LOCK_NB) < 0;

@@ -100,7 +100,7 @@ int MultiUsersExist()
     const QDir folder(ServerBasePath + "Temp");
     for (const QString &name : folder.entryList(QDir::Files))
         if (name.endsWith(".lck", Qt::CaseInsensitive)) {
-            const int descriptor = open(QFile::encodeName(folder.filePath(name)).constData(), O_RDWR | O_CLOEXEC);
+            const int descriptor = open(QFile::encodeName(folder.filePath(name)).constData(), O_RDWR | O_NOFOLLOW | O_CLOEXEC);
             if (descriptor < 0)
                 continue;
             if (flock(descriptor, LOCK_EX | LOCK_NB) == 0)

@@ -1,11 +1,31 @@
 #include "commkit/sectionlist.h"
+#include "commkit/common.h"
 
-#include <QFile>
+static TSectionList written(const QByteArray &content)
+{
+    QStringList lines;
+    for (const QString &line : QString::fromUtf8(content).split('\n')) {
+        const qsizetype sign = line.indexOf('=');
+        lines << (sign < 0 ? line.trimmed() : line.left(sign).trimmed() + "=" + line.mid(sign + 1).trimmed());
+    }
+    return TSectionList(lines.join('\n'));
+}
 
 TSectionList TSectionList::ofFile(const QString &path)
 {
     QFile file(path);
-    return TSectionList(file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString());
+    return written(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray());
+}
+
+QString TSectionList::changeFile(
+    const QString &path, const std::function<void(TSectionList &)> &change, QFile::Permissions permissions)
+{
+    QByteArray content;
+    if (const QString reason = QFile::exists(path) ? readFile(path, content) : QString(); !reason.isEmpty())
+        return reason;
+    TSectionList settings = written(content);
+    change(settings);
+    return saveFile(path, settings.text().toUtf8(), permissions);
 }
 
 void TSectionList::SetText(const QString &text)

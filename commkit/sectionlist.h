@@ -1,15 +1,22 @@
 // Settings kept as one text of sections and values, as in a user's row: "[EMCM01]", "UMR=...".
 #pragma once
 
+#include <QFile>
 #include <QString>
 #include <QStringList>
+
+#include <functional>
 
 // Section names compare without regard to case, idents exactly. Order, empty lines and doubles survive.
 class TSectionList
 {
 public:
     explicit TSectionList(const QString &text = {}) { SetText(text); }
-    static TSectionList ofFile(const QString &path); // empty when it can't be read
+    // What a person wrote: blanks around lines, names and values don't count. Empty when it can't be read.
+    static TSectionList ofFile(const QString &path);
+    // Saves the file with the changes, or leaves it and returns the reason: see saveFile().
+    static QString changeFile(
+        const QString &path, const std::function<void(TSectionList &)> &change, QFile::Permissions permissions = {});
     void SetText(const QString &text);
     QString text() const;
 

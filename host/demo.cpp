@@ -6,7 +6,6 @@
 #include "platform/data/records.h"
 #include "vexo_comm/outline.h"
 
-#include <QFile>
 #include <QRandomGenerator>
 #include <QUuid>
 
@@ -21,10 +20,9 @@ void makeKeys()
                                    .arg(QRandomGenerator::system()->bounded(10000), 4, 10, QChar('0'))
                                    .arg(QRandomGenerator::system()->bounded(10000), 4, 10, QChar('0'));
     issueDemoKeys("HARBOURLINE", "Grace Lam", passPhrase);
-    QFile note(demoNote());
-    if (!note.open(QIODevice::WriteOnly) || !note.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
-        throw Error(QStringLiteral("%1 can't be written.").arg(note.fileName()));
-    note.write(texts("DEMO_NOTE", passPhrase).toUtf8() + "\n");
+    const QByteArray note = texts("DEMO_NOTE", passPhrase).toUtf8() + "\n";
+    if (const QString reason = saveFile(demoNote(), note, QFile::ReadOwner | QFile::WriteOwner); !reason.isEmpty())
+        throw Error(demoNote() + ": " + reason);
 }
 
 }

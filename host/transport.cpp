@@ -74,10 +74,10 @@ void markAnswers(const MessageKey &message, const Row &header, bool answered)
 
 QByteArray contentOf(const QString &path)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        throw texts.error("CANT_READ", path, file.errorString());
-    return file.readAll();
+    QByteArray content;
+    if (const QString reason = readFile(path, content); !reason.isEmpty())
+        throw texts.error("CANT_READ", path, reason);
+    return content;
 }
 
 // Gives the copy its name at last. One from an interrupted run may be there already; another message's is left alone,

@@ -334,20 +334,22 @@ Values TfrmOptions::changes() const
 void TfrmOptions::store(Transaction &t)
 {
     const Values changed = changes();
-    TSectionList file = TSectionList::ofFile(settingsFile());
-    bool writeFile = false;
+    Values inFile;
     for (auto value = changed.begin(); value != changed.end(); ++value) {
         const QString section = value.key().section('/', 0, 0), ident = value.key().section('/', 1);
-        if (isInFile(section)) {
-            file.WriteString(section, ident, *value);
-            writeFile = true;
-        } else {
+        if (isInFile(section))
+            inFile[value.key()] = *value;
+        else
             Host::instance().data->setParameter(section, ident, *value);
-        }
     }
-    t.afterCommit([language = text("ComboBox1"), file, writeFile] {
+    t.afterCommit([language = text("ComboBox1"), inFile] {
         gsSysLang = language;
-        if (const QString reason = writeFile ? saveFile(settingsFile(), file.text().toUtf8()) : QString(); !reason.isEmpty())
+        const auto write = [&](TSectionList &file) {
+            for (auto value = inFile.begin(); value != inFile.end(); ++value)
+                file.WriteString(value.key().section('/', 0, 0), value.key().section('/', 1), *value);
+        };
+        if (const QString reason = inFile.isEmpty() ? QString() : TSectionList::changeFile(settingsFile(), write);
+            !reason.isEmpty())
             MessageDlgC(texts("MSG_FILE", settingsFile()) + "\n" + reason, mtError);
     });
 }

@@ -8,6 +8,7 @@
 #include <QFileInfo>
 #include <QProgressBar>
 
+#include <cstdio>
 #include <optional>
 
 namespace {
@@ -102,8 +103,18 @@ bool moveToErrorFolder(const QString &path)
         return false;
     if (QFileInfo(target) == QFileInfo(path))
         return true;
+    // Colleagues read there: nothing that a link of theirs leads to may get there, nor to where one leads.
+    if (QFileInfo(path).isSymLink() || QFileInfo(QFileInfo(target).path()).isSymLink())
+        return false;
+    if (std::rename(QFile::encodeName(path).constData(), QFile::encodeName(target).constData()) == 0)
+        return true;
+    QByteArray content;
+    if (errno != EXDEV) // on another drive
+        return false;
+    if (readFile(path, content).isEmpty() && saveFile(target, content).isEmpty() && QFile::remove(path))
+        return true;
     QFile::remove(target);
-    return QFile::rename(path, target);
+    return false;
 }
 
 bool removeImported(const QString &path, const QString &content)

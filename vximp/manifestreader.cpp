@@ -3,7 +3,6 @@
 #include "vexo_comm/vexo_common.h"
 
 #include <QBuffer>
-#include <QFile>
 #include <QXmlStreamReader>
 
 #include <array>
@@ -490,9 +489,10 @@ void Reader::checkHeader(const QXmlStreamAttributes &attributes)
     if (hasAttribute(attributes, "carrier"))
         return;
     // Files of a single sender may leave the carrier out.
-    QFile sender(ImportPath + "default.id");
-    const QString id =
-        !ImportPath.isEmpty() && sender.open(QIODevice::ReadOnly) ? strip(QString::fromUtf8(sender.readLine(200))) : "";
+    QByteArray sender;
+    if (!ImportPath.isEmpty())
+        readFile(ImportPath + "default.id", sender);
+    const QString id = strip(QString::fromUtf8(sender.left(200).split('\n').first()));
     if (id.isEmpty())
         finding("INVALID_CARRIER", {m_file.name});
     else

@@ -3,8 +3,6 @@
 #include "vexo_comm/outline.h"
 #include "vexo_comm/vexo_common.h"
 
-#include <QFile>
-
 namespace {
 
 const Texts texts("VXImp_FileUpdate.lng");
@@ -112,11 +110,12 @@ QString responsibleUser(const QString &name, const QString &user)
     if (countRows("USR", {{"UID", name}}))
         return name.toUpper();
     // Users of other systems, as the site has matched them to ours.
-    QFile others(ImportPath + "UID.ini");
-    if (!ImportPath.isEmpty() && others.open(QIODevice::ReadOnly))
-        for (const QString &line : QString::fromUtf8(others.readAll()).toUpper().split('\n'))
-            if (line.section('=', 0, 0).trimmed() == name.toUpper() && !line.section('=', 1).trimmed().isEmpty())
-                return line.section('=', 1).trimmed();
+    QByteArray others;
+    if (!ImportPath.isEmpty())
+        readFile(ImportPath + "UID.ini", others);
+    for (const QString &line : QString::fromUtf8(others).toUpper().split('\n'))
+        if (line.section('=', 0, 0).trimmed() == name.toUpper() && !line.section('=', 1).trimmed().isEmpty())
+            return line.section('=', 1).trimmed();
     return user;
 }
 

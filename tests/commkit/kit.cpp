@@ -15,6 +15,7 @@
 #include <QStringEncoder>
 #include <csignal>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -193,6 +194,50 @@ TEST_F(KitTest, AFileIsSavedWholeOrStaysAsItWas)
     EXPECT_EQ(reason, "File too large"); // and no "Unknown error"
     EXPECT_EQ(contentOf(path), "before");
     EXPECT_EQ(QDir(ServerBasePath).entryList({"file*"}), QStringList("file"));
+}
+
+TEST_F(KitTest, AColleaguesLinkLeadsToNobodysFiles)
+{
+    const QString mine = folder.filePath("mine"), shared = ServerBasePath + "shared/";
+    EXPECT_EQ(saveFile(mine, "secret", QFile::ReadOwner | QFile::WriteOwner), "");
+    ASSERT_TRUE(makeFolder(shared) && makeFolder(ServerBasePath + "Temp"));
+    const auto link = [&](const QString &path) { return QFile::link(mine, path) ? path : QString(); };
+
+    QByteArray content;
+    EXPECT_NE(readFile(link(shared + "settings"), content), "");
+    EXPECT_NE(TSectionList::changeFile(shared + "settings", [](TSectionList &) {}), "");
+    EXPECT_EQ(saveFile(shared + "settings", "new"), "");
+    EXPECT_EQ(contentOf(shared + "settings"), "new");
+    EXPECT_FALSE(QFileInfo(shared + "settings").isSymLink());
+    link(lockFilePath("EMCM_X"));
+    EXPECT_THROW(Lock::take("EMCM_X", 1), Error);
+    EXPECT_EQ(contentOf(mine), "secret");
+    EXPECT_FALSE(QFile::permissions(mine) & (QFile::ReadGroup | QFile::WriteGroup));
+}
+
+TEST_F(KitTest, AFileStaysAsOpenAsItWas)
+{
+    const QString shared = ServerBasePath + "shared";
+    ASSERT_TRUE(makeFolder(shared));
+    const auto modeOf = [&](const char *name) {
+        struct stat file = {};
+        EXPECT_EQ(stat(qPrintable(shared + "/" + name), &file), 0);
+        return file.st_mode & 0777;
+    };
+    const mode_t usual = umask(077);
+    saveFile(shared + "/own", "");
+    ASSERT_EQ(chmod(qPrintable(shared), 02770), 0);
+    for (const char *name : {"new", "open", "closed"})
+        saveFile(shared + "/" + name, "before");
+    chmod(qPrintable(shared + "/open"), 0664);
+    chmod(qPrintable(shared + "/closed"), 0600);
+    for (const char *name : {"open", "closed"})
+        EXPECT_EQ(saveFile(shared + "/" + name, "after"), "");
+    umask(usual);
+    EXPECT_EQ(modeOf("own"), 0600u);
+    EXPECT_EQ(modeOf("new"), 0660u);
+    EXPECT_EQ(modeOf("open"), 0664u);
+    EXPECT_EQ(modeOf("closed"), 0600u);
 }
 
 }

@@ -143,6 +143,14 @@ TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)
     UpdateImportQ();
     EXPECT_EQ(countRows("IMPORT_Q"), 1);
 
+    // What a colleague's link leads to isn't copied to where he can read it.
+    const QString link = ImportPath + "link.xml";
+    ASSERT_TRUE(QFile::link(a, link));
+    UpdateImportQ();
+    EXPECT_EQ(countRows("IMPORT_Q"), 1);
+    EXPECT_FALSE(moveToErrorFolder(link));
+    EXPECT_TRUE(QFile::remove(link));
+
     // Its writer gave up: the import will say so. The time of a file server's clock doesn't count.
     QFile file(half);
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));

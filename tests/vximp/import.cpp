@@ -116,6 +116,25 @@ TEST_F(ImportTest, OnlyTheFilesFaultCostsTheFile)
     }
 }
 
+// The import folder may name the sender and other systems' users, but not by a link: a colleague would read what it leads to.
+TEST_F(ImportTest, TheFolderNamesWhatFilesLeaveOut)
+{
+    const QString content =
+        header().remove("carrier=\"acme01\"") + "<OVRAInfo><responsibleUser>sap7</responsibleUser></OVRAInfo>";
+    ASSERT_EQ(
+        saveFile(folder.filePath("sender"), "acme01\r\nsecret") + saveFile(folder.filePath("users"), "x=y\nSAP7 = anna\n"), "");
+    ASSERT_TRUE(QFile::link(folder.filePath("sender"), ImportPath + "default.id"));
+    ASSERT_TRUE(QFile::link(folder.filePath("users"), ImportPath + "UID.ini"));
+    EXPECT_EQ(import(content).findings.first(), "INVALID_CARRIER");
+    EXPECT_EQ(saveFile(ImportPath + "default.id", "acme01\r\nsecret"), "");
+    EXPECT_TRUE(import(content).success);
+    EXPECT_EQ(manifest().text("SID") + manifest().text("MODIFIEDUID"), "ACME01U1");
+    deleteData("M_CM", {});
+    EXPECT_EQ(saveFile(ImportPath + "UID.ini", "x=y\nSAP7 = anna\n"), "");
+    EXPECT_TRUE(import(content).success);
+    EXPECT_EQ(manifest().text("MODIFIEDUID"), "ANNA");
+}
+
 TEST_F(ImportTest, RowsLieUnderTheirParents)
 {
     insertData("DC_TYPE", {{"LANG_ID", "xx"}, {"CLASS", "H"}, {"CODE", "H99"}});

@@ -47,10 +47,11 @@ bool CoverDialog::ask()
 void CoverDialog::accept()
 {
     guarded([&] { // the sheet can be printed all the same
-        TSectionList settings = TSectionList::ofFile(settingsFile());
-        for (const auto &[control, ident] : m_settings.fields)
-            settings.WriteString(m_settings.section, ident, text(control));
-        if (const QString reason = saveFile(settingsFile(), settings.text().toUtf8()); !reason.isEmpty())
+        const QString reason = TSectionList::changeFile(settingsFile(), [&](TSectionList &settings) {
+            for (const auto &[control, ident] : m_settings.fields)
+                settings.WriteString(m_settings.section, ident, text(control));
+        });
+        if (!reason.isEmpty())
             throw texts.error("MSG_CANT_KEEP", reason);
     });
     QDialog::accept();

@@ -2,7 +2,6 @@
 #include "commkit/guard.h"
 
 #include <QCoreApplication>
-#include <QFile>
 #include <QScopeGuard>
 
 // The messages that leave the house, one line each.
@@ -208,11 +207,8 @@ void Frame::keepForDebugging() const
 {
     if (envelope.debugFolder.isEmpty())
         return;
-    for (const auto &[extension, content] : {std::pair(".AP", m_written), std::pair(".EDI", m_interchange.text)}) {
-        QFile file(envelope.debugFolder + '/' + envelope.reference + extension);
-        if (file.open(QIODevice::WriteOnly))
-            file.write(content);
-    }
+    for (const auto &[extension, content] : {std::pair(".AP", m_written), std::pair(".EDI", m_interchange.text)})
+        saveFile(envelope.debugFolder + '/' + envelope.reference + extension, content);
 }
 
 // ---------------------------------------------------------------- failures

@@ -132,7 +132,8 @@ void UpdateImportQ()
     if (ImportPath.isEmpty() || !QDir(ImportPath).exists())
         return;
     recoverQueue();
-    const QFileInfoList found = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::Hidden, QDir::Name);
+    const QFileInfoList found =
+        QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDir::Name);
     const RowIndex known(selectRows("IMPORT_Q", {}, {}, "FLATFILE"), {"FLATFILE"});
     for (const QFileInfo &file : found) {
         const QString path = ImportPath + file.fileName();

@@ -294,7 +294,7 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
                 tell(file, outcome == Run::Outcome::Done ? run.umr() : faultsOf(run.reason()).join(" "));
             }
         }
-        QFileInfoList unfinished = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files);
+        QFileInfoList unfinished = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks);
         unfinished.removeIf([](const QFileInfo &file) { return !isBeingWritten(file); });
         if (unfinished.isEmpty() || patience.hasExpired()) {
             for (const QFileInfo &file : unfinished)

@@ -158,16 +158,22 @@ void bringUpToDate()
 }
 
 // Before work that needs nobody at the screen.
-void begin()
+void begin(bool forWindow = false)
 {
     if (isClosedForService())
         throw Texts("login.lng").error("MSG_OUT_SERVICE");
     bringUpToDate();
+    // What came for a company would vanish in the folder of somebody who hasn't got its own yet.
+    if (!forWindow && countRows("CMPY_C") == 0)
+        throw Texts("ovra.lng").error("ERR_NO_COMPANY", QDir::cleanPath(ServerBasePath));
 }
 
 int install(const QString &, bool, const QStringList &arguments)
 {
     bringUpToDate();
+    messageResponder = [](const QString &question, TMsgDlgButtons) {
+        return int(ask(qPrintable(question + " (yes or no) "), false).startsWith('y', Qt::CaseInsensitive) ? mrYes : mrNo);
+    };
     const auto passPhrase = [] { return ask("Pass phrase of the key: ", true); };
     std::cout << qPrintable(installKeyFile(arguments.value(0), arguments.value(1), passPhrase).done) << "\n";
     return 0;
@@ -265,7 +271,7 @@ void foldLogIn()
 // The window has it done beside itself. It hands over its user on the standard input, and shows what comes out.
 int importForWindow(const QString &, bool, const QStringList &arguments)
 {
-    begin();
+    begin(true);
     const Services services;
     messageResponder = [](const QString &message, TMsgDlgButtons) {
         std::cout << qPrintable(message) << '\0' << std::flush;
@@ -408,7 +414,7 @@ int runProgram(int argc, char **argv)
         const bool demo = parser.isSet("demo");
         const QString folder = parser.isSet("home") ? parser.value("home") : demo ? demoFolder() : usualDataFolder();
         openDataFolder(folder, name == "setup");
-        return name.isEmpty() ? runWindows(demo) : command->run(folder, demo, arguments);
+        return name.isEmpty() ? runWindows(demo) : command->run(ServerBasePath, demo, arguments);
     } catch (const Error &error) {
         std::cerr << "ovra: " << qPrintable(error.text()) << "\n";
         if (!onTerminal)

@@ -12,11 +12,17 @@ namespace {
 
 const Texts texts("ovra.lng");
 
+// What the folder's owner alone may write: who gets in, whose certificates count, and secrets, in the form that is stored.
 constexpr struct
 {
-    const char *table, *column;
+    const char *table, *column; // "": all of them
     QString (*stored)(const QString &typed);
-} secrets[] {
+} guarded[] {
+    {"USR", "", nullptr},
+    {"USR_RIGHT", "", nullptr},
+    {"CA_INFO", "", nullptr},
+    {"EMAILS", "", nullptr},
+    {"SIGN_KEY", "", nullptr},
     {"USR", "PWD", hashPassword},
     {"CMPY", "POP3PWD", Encrypt},
     {"CMPY", "SIGNPWD", Encrypt},
@@ -26,13 +32,11 @@ constexpr struct
 void protect(std::vector<Record> &records)
 {
     for (Record &record : records) {
-        const QString &table = record.table->name;
-        if (table == "USR" || table == "USR_RIGHT")
-            requireOwner();
-        for (const auto &secret : secrets)
-            if (table == QLatin1String(secret.table) && record.has(secret.column)) {
+        for (const auto &[table, column, stored] : guarded)
+            if (record.table->name == QLatin1String(table) && (!*column || record.has(column))) {
                 requireOwner();
-                record.set(secret.column, secret.stored(record.value(secret.column).toString()));
+                if (stored)
+                    record.set(column, stored(record.value(column).toString()));
             }
         protect(record.children);
     }

@@ -1,7 +1,10 @@
 #include "host/security/installkeys.h"
 #include "commkit/common.h"
+#include "commkit/CustDialogs.h"
+#include "host/datamanager.h"
 #include "host/security/keystore.h"
 #include "host/security/openssl.h"
+#include "host/setupfiles.h"
 #include "platform/data/routines.h"
 
 #include <QFile>
@@ -31,6 +34,14 @@ QString serialNumberOf(const X509 *certificate)
 QString subjectOf(const X509 *certificate)
 {
     return nameText(X509_get_subject_name(certificate));
+}
+
+// Says what was done, in the system log too.
+template <typename... A>
+InstalledKey installed(const KeyEntry &key, const char *text, const A &...arguments)
+{
+    HostData().log(texts.log(text, arguments...), {}, "SECURITY", true);
+    return {key, texts(text, arguments...)};
 }
 
 Certificate certificateFrom(const QByteArray &bytes)
@@ -107,15 +118,27 @@ QString installCustoms(const QByteArray &bytes)
 }
 
 // The same for a file that a user chose: it is refused when messages couldn't be encrypted then. Says which certificate counts.
-static QString changeCustoms(X509 *certificate, const QByteArray &bytes)
+static InstalledKey changeCustoms(X509 *certificate, const QByteArray &bytes)
 {
     if (X509_cmp_current_time(X509_get0_notAfter(certificate)) < 0)
         throw texts.error("ERR_EXPIRED_CUSTOMS");
-    Transaction transaction;
-    const QString customs = installCustoms(bytes);
-    const Validity validity = receiverValidity(customs);
-    transaction.commit();
-    return texts("INSTALLED_CUSTOMS", customs, validity.from.toString("yyyy/MM/dd"), validity.until.toString("yyyy/MM/dd"));
+    const auto install = [&](bool keep) {
+        Transaction transaction;
+        const Validity validity = receiverValidity(installCustoms(bytes));
+        if (keep)
+            transaction.commit();
+        return validity;
+    };
+    const QString customs = subjectOf(certificate);
+    const QString before = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}).text("CERTDN");
+    if (!before.isEmpty() && before != customs) {
+        install(false); // nobody is asked about one that would be refused
+        if (MessageDlgC(texts("ASK_OTHER_CUSTOMS", before, customs), mtConfirmation, mbYesNo) != mrYes)
+            return {{}, texts("KEPT_CUSTOMS", before)};
+    }
+    const Validity validity = install(true);
+    return installed(
+        {}, "INSTALLED_CUSTOMS", customs, validity.from.toString("yyyy/MM/dd"), validity.until.toString("yyyy/MM/dd"));
 }
 
 InstalledKey installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase)
@@ -130,12 +153,16 @@ InstalledKey installKeyFile(const QString &path, const QString &name, const std:
         if (!company.exists())
             throw texts.error("ERR_NO_COMPANY", name);
         const KeyEntry key = installSigningKey(bytes, askPassPhrase(), company.text("SID"));
-        return {key, texts("INSTALLED_KEY", key.holder(), key.company)};
+        return installed(key, "INSTALLED_KEY", key.holder(), key.company);
     }
+    if (sLoginID.isEmpty())
+        requireOwner();
+    else if (!HostData().generalAccessAllowed(GeneralRight::Options))
+        throw Texts("ovra.lng").error("WHY_NOT_ALLOWED");
     if (X509_check_ca(certificate.get()) == 0)
-        return {{}, changeCustoms(certificate.get(), bytes)};
+        return changeCustoms(certificate.get(), bytes);
     if (name.size() != 2)
         throw texts.error("ERR_NO_CODE");
     installAuthority(bytes, name.toUpper());
-    return {{}, texts("INSTALLED_AUTHORITY", subjectOf(certificate.get()), name.toUpper())};
+    return installed({}, "INSTALLED_AUTHORITY", subjectOf(certificate.get()), name.toUpper());
 }

@@ -12,5 +12,7 @@ void installAuthority(const QByteArray &certificate, const QString &code);
 KeyEntry installSigningKey(const QByteArray &pkcs12, const QString &passPhrase, const QString &company);
 QString installCustoms(const QByteArray &certificate); // all messages are encrypted for it; returns its distinguished name
 
-// Finds out which of the three a file holds; `name` is an authority's code or a company's id.
+// Finds out which of the three a file holds; `name` is an authority's code or a company's id. Asks before another holder takes
+// the customs service's place. Certificates are taken from those who may change the options or, without a login, from the data
+// folder's owner.
 InstalledKey installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase);

@@ -93,7 +93,9 @@ Certificate certificateOf(const QString &receiver)
 {
     Certificate newest;
     QString problem = texts("ERR_NO_RECEIVER", receiver);
-    for (const Row row : selectRows("SIGN_KEY", {{"PURPOSE", "RECEIVE"}, {"DN", receiver}})) {
+    for (const Row row : selectRows("SIGN_KEY", {{"DN", receiver}})) {
+        if (row.text("PURPOSE") != "RECEIVE")
+            throw texts.error("ERR_OWN_KEY", receiver);
         Certificate candidate = certificateIn(row.text("FILENAME"));
         if (nameText(X509_get_subject_name(candidate.get())) != receiver)
             continue;

@@ -1,3 +1,4 @@
+#include "commkit/CustDialogs.h"
 #include "host/security/installkeys.h"
 #include "host/security/issuekeys.h"
 #include "tests/support/database.h"
@@ -5,6 +6,9 @@
 
 #include <QDir>
 #include <QFile>
+
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -172,6 +176,28 @@ TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
         EXPECT_EQ(install("ann.p12", "acme"), "");
         EXPECT_EQ(install("customs.der", ""), "");
     }
+    // Who signs here isn't the customs service, and only a user who says so puts another in its place.
+    EXPECT_TRUE(install("ann.pem", "").contains("has a key here"));
+    make("req -newkey rsa:2048 -nodes -keyout in/other.key -out in/other.csr -subj /CN=other");
+    make("x509 -req -in in/other.csr -CA in/ca.pem -CAkey in/ca.key -CAcreateserial -out in/other.pem");
+    const auto customs = [] { return selectRow("EMAILS", {}).text("CERTDN"); };
+    for (const auto &[answer, then] :
+        {std::pair(mrNo, "CN=customs"), std::pair(mrYes, "CN=other"), std::pair(mrYes, "CN=customs")}) {
+        const MessageAnswers asked {answer};
+        EXPECT_EQ(install(customs() == "CN=customs" ? "other.pem" : "customs.der", ""), "");
+        EXPECT_EQ(asked.messages().size(), 1);
+        EXPECT_EQ(customs(), then);
+    }
+    EXPECT_GT(countRows("SYS_LOG", {{"CATEGORY", "SECURITY"}, {"RESULT", "SUCCESS"}}), 4);
+    if (geteuid() == 0) {
+        for (const QString &path : {folder.path(), KeyStore::folder()})
+            ASSERT_EQ(chmod(qPrintable(path), 0711), 0);
+        ASSERT_EQ(seteuid(65534), 0);
+        const QString refusal = install("customs.der", "");
+        ASSERT_EQ(seteuid(0), 0);
+        EXPECT_TRUE(refusal.contains("the owner of the data folder")) << refusal.toStdString();
+    }
+
     // A name is no proof.
     make("req -x509 -newkey rsa:2048 -nodes -keyout in/false.key -out in/false.pem -subj /CN=Trust");
     make("x509 -req -in in/customs.csr -CA in/false.pem -CAkey in/false.key -CAcreateserial -out in/false-customs.pem");

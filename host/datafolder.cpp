@@ -22,12 +22,10 @@ const Texts texts("ovra.lng");
 
 TSectionList readSettings(const QString &file)
 {
-    QFile settings(file);
-    if (!settings.exists())
-        return TSectionList();
-    if (!settings.open(QIODevice::ReadOnly)) // without it he would work in a database of his own
+    // Without it he would work in a database of his own.
+    if (QFile settings(file); settings.exists() && !settings.open(QIODevice::ReadOnly))
         throw Error(QStringLiteral("%1 can't be read. Ask to be made a member of the file's group.").arg(file));
-    return TSectionList(QString::fromUtf8(settings.readAll()));
+    return TSectionList::ofFile(file);
 }
 
 constexpr QLatin1String encrypted("encrypted:");
@@ -84,13 +82,15 @@ bool hasTables()
     }
 }
 
-// A new folder has neither tables nor a key, or only a key when its database server was chosen later. Else something is lost.
+// A new folder has neither tables nor a key: else something is lost. A server's tables are made by `ovra setup` alone, since a
+// copy of them may be on its way back.
 QString lossOf(const QString &database, const QString &key)
 {
     if (hasTables())
         return QFile::exists(key) ? QString() : texts("ERR_KEY_LOST", key);
     if (Connection::instance().isServer())
-        return QFile::exists(database) ? texts("ERR_NOT_MOVED", database) : QString();
+        return QFile::exists(database) ? texts("ERR_NOT_MOVED", database)
+                                       : texts("ERR_SERVER_EMPTY", ServerBasePath + "dbsvr.ini");
     return QFile::exists(key) ? texts("ERR_DATABASE_LOST", database) : QString();
 }
 
@@ -101,6 +101,17 @@ void refuseLoss(const QString &database, const QString &key)
     const Transaction others; // a program that sets the folder up at this moment brings both
     if (const QString loss = lossOf(database, key); !loss.isEmpty())
         throw Error(loss);
+}
+
+// Whoever sets up a copy of his own folder would go on with both, which give out the same references.
+void requireOnlyCopy()
+{
+    const QDir usual(usualDataFolder()), moving(ServerBasePath);
+    QByteArray key, same;
+    if (usual.canonicalPath() != moving.canonicalPath() && usual.exists("ovra.db")
+        && readFile(usual.filePath("ovra.key"), key).isEmpty() && readFile(moving.filePath("ovra.key"), same).isEmpty()
+        && key == same)
+        throw texts.error("ERR_MOVE_COPY", usual.path(), moving.path());
 }
 
 // Secrets move as they are stored: the key must be the one that opens them.
@@ -128,12 +139,15 @@ QString usualDataFolder()
 
 void openDataFolder(const QString &path, bool renew)
 {
-    const QDir folder(QDir(path).absolutePath());
+    // Each colleague may have a link to the folder; the database names its files for all of them.
+    const QString place = QFileInfo(path).canonicalFilePath();
+    const QDir folder(place.isEmpty() ? QDir(path).absolutePath() : place);
     if (!folder.exists() && folder.mkpath(".")) // password hashes and cargo are nobody else's business
         QFile::setPermissions(
             folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner | QFile::ReadGroup | QFile::ExeGroup);
-    if (const QFileInfo place(folder.path()); !place.isDir() || !place.isWritable())
-        throw Error(QStringLiteral("The data folder %1 can't be written to. Ask for write access to it and all in it.")
+    if (const QFileInfo there(folder.path()); !there.isDir() || !there.isWritable())
+        throw Error(QStringLiteral(
+            "The data folder %1 can't be written to. See that its drive is there, and ask for write access to all in it.")
                         .arg(folder.path()));
     for (const char *part : {"Lang", "Temp", "Work", "Import", "Import/Failed", "Export"})
         makeFolder(folder.filePath(part));
@@ -158,7 +172,7 @@ std::optional<Connection::Server> serverSettings(const QString &file)
     if (!settings.hasSection("DB"))
         return {};
     const auto value = [&](const char *ident, const char *fallback) {
-        const QString text = clearText(settings.ReadString("DB", ident, {}).trimmed());
+        const QString text = clearText(settings.ReadString("DB", ident, {}));
         return text.isEmpty() ? QString(fallback) : text;
     };
     bool isNumber = false;
@@ -173,13 +187,15 @@ std::optional<Connection::Server> serverSettings(const QString &file)
 
 void protectServerSettings(const QString &file)
 {
-    TSectionList settings = readSettings(file);
-    const QString password = settings.ReadString("DB", "Password", {}).trimmed();
+    const QString password = readSettings(file).ReadString("DB", "Password", {});
     if (password.isEmpty() || password.startsWith(encrypted))
         return;
-    settings.WriteString("DB", "Password", encrypted + Encrypt(clearText(password)));
-    if (!saveFile(file, settings.text().toUtf8(), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup).isEmpty())
-        throw Error(QStringLiteral("%1 can't be written, so its password stays readable.").arg(file));
+    const auto protect = [&](TSectionList &settings) {
+        settings.WriteString("DB", "Password", encrypted + Encrypt(clearText(password)));
+    };
+    const QString reason = TSectionList::changeFile(file, protect, QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup);
+    if (!reason.isEmpty())
+        throw Error(QStringLiteral("%1 can't be written, so its password stays readable. %2").arg(file, reason));
 }
 
 int setUpDatabase()
@@ -211,6 +227,7 @@ void moveToServer(const std::function<void(const QString &)> &say)
     }
     if (former->isEmpty())
         return;
+    requireOnlyCopy();
     requireKey(*former);
     say(texts("MSG_MOVING", file));
     const auto [rows, archived] = former->copy();

@@ -10,7 +10,7 @@ QString usualDataFolder(); // ~/.local/share/ovra
 
 // Sets the paths that every module reads and opens the folder's database, making what a new folder lacks. One that has lost
 // its database or its key file isn't new: without `renew` it is left alone, and the Error says what to put back. The same goes
-// for one whose messages didn't move to its new server yet.
+// for one whose messages didn't move to its new server yet, and for a server without tables.
 //   ovra.db      the embedded database, unless dbsvr.ini names a server
 //   dbsvr.ini    section DB: "IP address", "Port", "User", "Password", "Database"; section SECURITY: "Key file"
 //   ovra.key     encrypts the passwords that must be read back, unless "Key file" names another one

@@ -87,6 +87,10 @@ TEST_F(Move, TakesAllRowsAlongAndCountsOn)
     EXPECT_EQ(QDir(folder.path()).entryList({"*-until-*.db"}).size(), 2);
     EXPECT_EQ(start(false), "");
     EXPECT_TRUE(isUpToDate());
+
+    db.run("DROP SCHEMA public CASCADE; CREATE SCHEMA public"); // a backup is on its way back
+    EXPECT_THAT(start(false).toStdString(), testing::HasSubstr("is empty"));
+    EXPECT_EQ(db.read("SELECT 1 FROM information_schema.tables WHERE table_schema = 'public'").size(), 0);
 }
 
 // Whatever is in the way costs no row on either side.
@@ -108,6 +112,16 @@ TEST_F(Move, WhatCantMoveWholeStays)
     refused("key file");
     ASSERT_TRUE(
         QFile::remove(folder.filePath("ovra.key")) && QFile::rename(folder.filePath("kept.key"), folder.filePath("ovra.key")));
+
+    // The folder that this one was copied from.
+    const QTemporaryDir home;
+    const QString original = home.filePath("ovra/");
+    ASSERT_TRUE(QDir().mkdir(original));
+    for (const char *name : {"ovra.db", "ovra.key"})
+        ASSERT_TRUE(QFile::copy(folder.filePath(name), original + name));
+    qputenv("XDG_DATA_HOME", home.path().toUtf8());
+    refused("the same references");
+    qunsetenv("XDG_DATA_HOME");
 
     Connection damaged;
     damaged.openFile(folder.filePath("ovra.db"));

@@ -178,8 +178,20 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
     EXPECT_TRUE(login("EVA", "third"));
 
     if (geteuid() == 0) { // a colleague in a shared folder
+        const QTemporaryDir shared;
+        ASSERT_EQ(chmod(qPrintable(shared.path()), 0777), 0);
         ASSERT_EQ(seteuid(65534), 0);
         EXPECT_THROW(requireOwner(), Error);
+        for (const char *row : {"USR\n  UID CARL\n", "CA_INFO\n  CAID DS\n", "EMAILS\n  SID GOVERNMENT\n  SRVC_ID VEXO\n",
+                 "SIGN_KEY\n  CAID DS\n  SERIALNO 1\n  PURPOSE RECEIVE\n", "CMPY\n  SID ACME\n  POP3PWD x\n"}) {
+            write(shared.filePath("rows.txt"), row);
+            try {
+                writeSetupFiles({shared.filePath("rows.txt")});
+                ADD_FAILURE() << row;
+            } catch (const Error &error) {
+                EXPECT_TRUE(error.text().contains("the owner of the data folder")) << error.what();
+            }
+        }
         ASSERT_EQ(seteuid(0), 0);
     }
     EXPECT_NO_THROW(requireOwner());
@@ -225,6 +237,10 @@ TEST_F(Installation, TheServerFileKeepsItsPasswordEncrypted)
     EXPECT_EQ(serverSettings(file)->port, 5432);
     EXPECT_EQ(serverSettings(file)->certificate, folder.filePath("authority.pem"));
     EXPECT_FALSE(serverSettings(file)->encrypted);
+    write(file, "  [DB]\n  IP address = db \n\tPassword = p w \n");
+    protectServerSettings(file);
+    EXPECT_FALSE(read(file).contains("p w"));
+    EXPECT_EQ(serverSettings(file)->host + serverSettings(file)->password, "dbp w");
     write(file, "[DB]\nPort=many\n");
     EXPECT_THROW(serverSettings(file), Error);
 }

@@ -190,7 +190,8 @@ void waitForEnds(const QStringList &files)
 {
     constexpr int quiet = 2000;
     const auto grows = [](const QString &file) {
-        return qAbs(QFileInfo(file).lastModified().msecsTo(QDateTime::currentDateTime())) < quiet;
+        const QFileInfo info(file);
+        return info.exists() && qAbs(info.lastModified().msecsTo(QDateTime::currentDateTime())) < quiet;
     };
     while (std::any_of(files.begin(), files.end(), grows))
         QThread::msleep(100);

@@ -12,6 +12,12 @@ constexpr int generalStatus = 0xFF;
 
 constexpr auto changeStatus = TVexo_common::ChangeStatus;
 
+// What a user knows an outgoing message by.
+QString nameOf(const MessageKey &message)
+{
+    return messageType(message.type).sharesTables() ? message.header().text("UMR") : message.values.first().toString();
+}
+
 // "Acknowledged" would hide what the customs service wants now.
 void changeManifest(int on, int off, const Where &manifest)
 {
@@ -52,13 +58,23 @@ void markReferences(const MessageKey &message, const Row &header, bool answered)
     }
 }
 
-void markAnswers(const MessageKey &message, const Row &header, bool answered)
+// Answers go out once. What is refused takes back those that came with it alone; until version 1.0 nobody noted which.
+void markSubmitted(const MessageKey &message, const QVariant &interchange, bool submitted)
+{
+    Where answers = message.where().is("SUBMITTED", !submitted);
+    if (submitted)
+        answers.isNot("QRY_RESPONSE", "");
+    else
+        answers.anyOf({{{"ICR", interchange}}, {{"ICR", ""}}});
+    updateData("M_QRDTL", {{"SUBMITTED", submitted}, {"ICR", interchange}}, answers);
+}
+
+void markAnswers(const MessageKey &message, const Row &header, const QVariant &interchange, bool answered)
 {
     if (message.type == "EMCM01" || message.type == "EMMT01") {
         markReferences(message, header, answered);
     } else if (message.type == "EMQR01") {
-        // What was submitted isn't sent again.
-        updateData("M_QRDTL", {{"SUBMITTED", answered}}, message.where().isNot("QRY_RESPONSE", ""));
+        markSubmitted(message, interchange, answered);
         if (const MessageType *asked = answeredType(header.text("RESPONSE_IND")))
             markAnswered(*asked, header.text("REF_NO"), header, answered);
     } else if (message.type == "EMDR01") {
@@ -111,7 +127,7 @@ void send(const Row &entry, const QDir &folder)
         || updateData(table, {{"STATUS", sent}}, message.where().is("STATUS", status)) != 1)
         throw texts.error("CHANGING");
     updateData("MSG_LOG", {{"TXMISSIONDT", CurrentDT()}}, {{"UR", entry.value("UR")}});
-    markAnswers(message, header, true);
+    markAnswers(message, header, entry.value("ICR"), true);
     release(copy, folder.filePath(name));
     transaction.afterCommit([original] { QFile::remove(original); });
     transaction.commit();
@@ -146,13 +162,13 @@ bool isLatest(const MessageKey &message, const Row &entry)
     return countRows("MSG_LOG", message.inLog().compare("UR", ">", entry.value("UR")).isNot("ICR", "")) == 0;
 }
 
-void refuse(const MessageKey &message, const Row &header, const Answer &answer)
+void refuse(const MessageKey &message, const Row &header, const QVariant &interchange, const Answer &answer)
 {
     int status = SetGenStatus(gsPrepared, header.toInt("STATUS") & ~generalStatus);
     if (answer.validated)
         status = SetGenStatus(gsCompleted, status);
     updateData(messageType(message.type).table, {{"STATUS", SetGenStatus(answer.status, status)}}, message.where());
-    markAnswers(message, header, false);
+    markAnswers(message, header, interchange, false);
 }
 
 // An acknowledgement is kept in any case, with what customs say in it or without: reports list it.
@@ -194,13 +210,16 @@ QString takeAnswer(const Record &record)
     const MessageKey message = MessageKey::ofLog(entry);
     const Row header = message.header();
     keepAcknowledgement(record, entry, header, when);
-    const QString outcome = texts(answer.text, message.type, message.text());
-    if (!IsGeneralStatus(gsSent, header.toInt("STATUS")) || !isLatest(message, entry))
+    const QString outcome = texts(answer.text, message.type, nameOf(message));
+    if (!IsGeneralStatus(gsSent, header.toInt("STATUS")) || !isLatest(message, entry)) {
+        if (message.type == "EMQR01" && answer.status != gsACK) // no later response repeats its answers
+            markAnswers(message, header, reference, false);
         return texts("TOO_LATE", outcome);
+    }
     if (answer.status == gsACK)
         TVexo_common::recordTransmission(message);
     else
-        refuse(message, header, answer);
+        refuse(message, header, reference, answer);
     return outcome;
 }
 
@@ -237,13 +256,54 @@ void requireFamily(const Record &record, const QString &family)
     }
 }
 
-// Customs correct a message by another one under its reference, whose items take the place of those that are there.
-// Containers have no numbers that would tell which are the same.
-void dropContainers(const Record &notice)
+// What tells a detail from the others of its message: the number of a question or an item, or a voucher's container, or wagon.
+Where named(const Record &detail)
 {
-    for (const Record &item : notice.children)
-        if (item.table->name == "M_DNDTL")
-            deleteData("M_DNEQPT", {{"DN_REFNO", notice.value("DN_REFNO")}, {"SERIALNO", item.value("SERIALNO")}});
+    Where same;
+    for (const char *column : {"QUERY_ITEMNO", "SERIALNO", "CONTAINER_NO", "WAGON_NO"}) {
+        if (detail.table->has(column))
+            same.is(column, detail.value(column));
+        if (!detail.value(column).toString().isEmpty())
+            break;
+    }
+    return same;
+}
+
+// An answer to what is asked in other words now hasn't been given yet.
+void reopenAnswers(const Record &query, const Rows &before)
+{
+    const RowIndex asked(before, {"QUERY_ITEMNO"});
+    QVariantList changed;
+    for (const Record &item : query.children)
+        if (const Row old = asked.first({item.value("QUERY_ITEMNO")});
+            old.exists() && old.text("REMARKS") != item.value("REMARKS").toString())
+            changed << old.value("QUERY_ITEMNO");
+    if (changed.isEmpty())
+        return;
+    const Where response {{"REF_NO", query.value("QUERY_REF_NO")}, {"SID", query.value("RID")}};
+    if (updateData("M_QRDTL", {{"SUBMITTED", false}}, Where(response).is("SUBMITTED", true).in("QUERY_ITEMNO", changed)))
+        changeStatus("M_QR", 0, generalStatus & ~SetGenStatus(gsPrepared, 0), Where(response).raw("(STATUS & 8) <> 0")); // sent
+}
+
+// Customs correct a message by another one under its reference. Each detail that it names takes the place of the one that is
+// there, with all below; the others stay, since nothing tells whether a correction is complete.
+void dropCorrected(const Record &message)
+{
+    const Catalogue &catalogue = Catalogue::instance();
+    QList<Where> again;
+    for (const Record &detail : message.children)
+        if (detail.table->parent == message.table->name)
+            again << named(detail);
+    if (again.isEmpty())
+        return;
+    Where corrected;
+    for (const QString &column : catalogue.link(message.table->name))
+        corrected.is(column, message.value(column));
+    corrected.anyOf(again);
+    if (message.table->name == "M_GQUERY")
+        reopenAnswers(message, selectRows("M_GQRMKS", corrected));
+    for (const Table *table : catalogue.family(message.table->name).mid(1))
+        deleteData(table->name, corrected);
 }
 
 QString takeMessage(const MessageType &type, Record record)
@@ -262,7 +322,7 @@ QString takeMessage(const MessageType &type, Record record)
     if (!record.has("RECEIVEDDT"))
         record.set("RECEIVEDDT", CurrentDT());
 
-    dropContainers(record);
+    dropCorrected(record);
     writeRecord(record);
     const Row header = message.header();
     insertData("MSG_LOG",
@@ -319,11 +379,7 @@ bool sendOutbox(const QString &folder, const Output &report)
         throw texts.error("NO_FOLDER", folder);
     const Lock turn = takeTurn();
     const Rows waiting = selectRows("MSG_LOG", Where().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = 'OUTBOX')"), "UR");
-    const auto name = [](const Row &entry) {
-        const MessageKey message = MessageKey::ofLog(entry);
-        return entry.text("MSG_ID") + " "
-            + (messageType(message.type).sharesTables() ? message.header().text("UMR") : message.text());
-    };
+    const auto name = [](const Row &entry) { return entry.text("MSG_ID") + " " + nameOf(MessageKey::ofLog(entry)); };
     return forEach(waiting, report, name, [&](const Row &entry) {
         send(entry, QDir(folder));
         return texts("SENT");

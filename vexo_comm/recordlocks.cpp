@@ -210,7 +210,7 @@ bool TVexo_common::ReleaseAbandonedLocks(const MessageType &type, const Rows &he
             if (!gone.contains(user))
                 gone[user] = bool(Lock::take(user, 1));
             if (gone[user])
-                forgetUser(type, row.value(type.key), user);
+                forgetUser(MessageKey::of(type.code, row), user);
             released |= gone[user];
         }
     }
@@ -218,9 +218,9 @@ bool TVexo_common::ReleaseAbandonedLocks(const MessageType &type, const Rows &he
 }
 
 // An entry in a message's own list is followed by one in its outline.
-void TVexo_common::forgetUser(const MessageType &type, const QVariant &message, const QString &user)
+void TVexo_common::forgetUser(const MessageKey &message, const QString &user)
 {
-    for (const Table *table : Catalogue::instance().family(type.table))
+    for (const Table *table : Catalogue::instance().family(messageType(message.type).table))
         if (table->has("LOCK_USR"))
-            MoveLockUsr(table->name, Where().is(table->messageKey(), message).isNot("LOCK_USR", ""), {}, user);
+            MoveLockUsr(table->name, message.where().isNot("LOCK_USR", ""), {}, user);
 }

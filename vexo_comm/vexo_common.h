@@ -105,7 +105,7 @@ public:
     QString GetEMMADetailsFromURNo(int UR, bool sysLang = false) const;
 
 private:
-    void forgetUser(const MessageType &type, const QVariant &message, const QString &user);
+    void forgetUser(const MessageKey &message, const QString &user);
     QHash<QString, Lock> m_totalLocks; // held beside the column, they end with the program
 };
 

@@ -176,3 +176,11 @@ QList<const Table *> Catalogue::family(const QString &name) const
             members << table;
     return members;
 }
+
+QStringList Catalogue::link(const QString &name) const
+{
+    const QList<const Table *> members = family(name);
+    QStringList columns = members.value(1, members.first())->key;
+    columns.removeIf([&](const QString &column) { return !members.first()->has(column); });
+    return columns;
+}

@@ -73,6 +73,8 @@ public:
 
     const QList<const Table *> &tables() const { return m_order; } // parents before children, history tables included
     QList<const Table *> family(const QString &table) const; // all that hold rows of the same messages: live ones, header first
+    // What the header's rows and those of its details have in common: the columns of the details' key that the header has too.
+    QStringList link(const QString &table) const;
 
 private:
     Catalogue();

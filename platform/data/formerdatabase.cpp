@@ -12,7 +12,7 @@ Connection &server()
     return Connection::instance();
 }
 
-// Columns that one side lacks stay out: the file may be older, and an archive has some of its own.
+// Columns of an archive's own stay out.
 void copyRows(Connection &former, const QString &place, const Table &table)
 {
     const QString portion = "SELECT rowid AS PLACE, * FROM " + place + table.name + " WHERE rowid > ? ORDER BY rowid LIMIT 5000";
@@ -83,6 +83,10 @@ FormerDatabase::FormerDatabase(const QString &file) : m_file(file), m_archive(Ar
             m_connection.run("ATTACH DATABASE ? AS ARCHIVE", {m_archive});
         else
             m_archive.clear();
+        if (!isEmpty()) // an older program may have written it
+            createSchema(m_connection);
+        if (!m_archive.isEmpty())
+            createSchema(m_connection, Archive::name);
         m_connection.run("BEGIN EXCLUSIVE");
     } catch (...) {
         m_connection.close();

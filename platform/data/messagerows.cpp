@@ -18,13 +18,17 @@ Where under(const Where &rows, const Space &space)
     return space.version ? Where(rows).is("VERSION", space.version) : rows;
 }
 
-// The header's column that the details are linked by.
-QString linkOf(const Table &header)
+// Details that none of the other messages there has: one that customs have corrected shares them with its correction.
+Where unshared(const Where &details, const Table &header, const Space &there, const Where &others = {})
 {
-    for (const Table *table : Catalogue::instance().family(header.name))
-        if (!table->parent.isEmpty())
-            return table->columns.first().name;
-    return header.key.first();
+    const QStringList link = Catalogue::instance().link(header.name);
+    QStringList shared;
+    for (const QString &column : link) // a detail's key is never null
+        shared << (header.column(column).required ? column : "COALESCE(" + column + ", '')");
+    const Where sharing = Where(details).all(others);
+    return Where(details).raw("(" + link.join(", ") + ") NOT IN (SELECT " + shared.join(", ") + " FROM " + located(header, there)
+            + sharing.clause() + ")",
+        sharing.values());
 }
 
 void insertFrom(const QString &target, const QStringList &columns, const QStringList &sources, const QVariantList &values,
@@ -40,13 +44,13 @@ QList<MessagePart> partsOf(const Messages &messages, const Space &space)
 {
     const Catalogue &catalogue = Catalogue::instance();
     const Table &header = catalogue.table(messages.header);
-    const QString link = linkOf(header);
+    const QStringList link = catalogue.link(header.name);
     const Where which = under(messages.which, space);
-    QVariantList links;
-    for (const Row row :
-        db().read("SELECT DISTINCT " + link + " FROM " + located(header, space) + which.clause(), which.values(), {header.name}))
-        if (!row.text(0).isEmpty())
-            links << row.value(0);
+    QList<QVariantList> links;
+    for (const Row row : db().read("SELECT DISTINCT " + link.join(", ") + " FROM " + located(header, space) + which.clause(),
+             which.values(), {header.name}))
+        for (QVariantList &values = links.emplace_back(); values.size() < link.size();)
+            values << row.value(int(values.size()));
 
     QList<MessagePart> parts {{&header, messages.which}}, history;
     for (const Table *table : catalogue.family(header.name)) {
@@ -69,6 +73,7 @@ void copyMessages(const Messages &messages, const Space &from, const Space &to)
     const Where known = Where().anyOf({under(parts.first().rows, to), under(parts.last().rows, to)}); // itself or by its link
     const bool replaces =
         !db().read("SELECT 1 FROM " + located(header, to) + known.clause() + " LIMIT 1", known.values()).isEmpty();
+    const Where others = Where().raw("NOT (" + messages.which.sql() + ")", messages.which.values());
     for (const auto &[table, rows] : parts) {
         if (to.version && !table->history)
             continue;
@@ -79,9 +84,11 @@ void copyMessages(const Messages &messages, const Space &from, const Space &to)
         if (to.version)
             sources[columns.indexOf("VERSION")] = QString::number(to.version);
         const QString target = located(*table, to);
-        if (const Where before = under(rows, to); replaces)
+        const bool mayBeOld = table != &header && !from.archive.isEmpty();
+        const Where copied = mayBeOld ? unshared(rows, header, to, others) : rows;
+        if (const Where before = under(copied, to); replaces)
             db().run("DELETE FROM " + target + before.clause(), before.values());
-        insertFrom(target, columns, sources, {}, located(*table, from), under(rows, from));
+        insertFrom(target, columns, sources, {}, located(*table, from), under(copied, from));
         if (!to.version && to.archive.isEmpty())
             skipNumbersInUse(*table);
     }
@@ -93,12 +100,10 @@ int deleteMessages(const Messages &messages, const Space &space)
     Transaction transaction;
     const QList<MessagePart> parts = partsOf(messages, space);
     const Where headers = under(parts.first().rows, space);
-    const QString header = located(*parts.first().table, space), link = linkOf(*parts.first().table);
-    const int deleted = db().run("DELETE FROM " + header + headers.clause(), headers.values());
+    const Table &header = *parts.first().table;
+    const int deleted = db().run("DELETE FROM " + located(header, space) + headers.clause(), headers.values());
     for (const auto &[table, rows] : parts.mid(1)) {
-        const Where linked = under(rows, space);
-        const Where left =
-            Where(linked).raw(link + " NOT IN (SELECT " + link + " FROM " + header + linked.clause() + ")", linked.values());
+        const Where left = unshared(under(rows, space), header, space);
         db().run("DELETE FROM " + located(*table, space) + left.clause(), left.values());
     }
     transaction.commit();

@@ -1,5 +1,5 @@
-// All rows of a message: its header's, its details' and the history of both. They follow from tables.txt: the first column
-// of each detail table is its link to the header, which has a column of that name.
+// All rows of a message: its header's, its details' and the history of both. They follow from tables.txt: what the details' key
+// has in common with the header is their link to it.
 //
 //     copyMessages({"M_CM", {{"UMR", umr}}}, {}, {.version = 2}); // into the history
 //     copyMessages({"M_GQUERY", message.where()}, {.archive = "ARCHIVE"}, {}); // out of an archive

@@ -75,7 +75,7 @@ struct Parser
 
 using Around = QHash<QString, QVariant>; // what a row takes over
 
-// The running number of a row whose siblings have other parents too, such as a container of one of a notice's vouchers. What
+// The running number of a row whose siblings have other parents too, such as a container of a voucher that was corrected. What
 // is there already keeps its number, what is new comes after all others.
 int sharedNumber(const Record &child, const QString &number, const Around &around, int last)
 {
@@ -127,6 +127,9 @@ int write(Record &record, Around around)
         if (table.key.contains(name))
             key.is(name, value);
     }
+    for (const Column &column : table.columns) // what it leaves out is empty in the keys below it too
+        if (column.type == Type::Text && !around.contains(column.name))
+            around[column.name] = "";
     number(record, around);
     const bool known = !table.key.isEmpty() && (identity.isEmpty() || record.has(identity));
     if (!known || updateData(table.name, record.fields, key) == 0) {

@@ -136,20 +136,26 @@ Where &Where::in(const QString &column, const QVariantList &values)
     return values.isEmpty() ? raw("1 = 0") : raw(checked(column) + " IN (" + marks(values.size()) + ")", values);
 }
 
-// A list for each first value, of which there are few: a database takes seconds to understand thousands of alternatives.
+// A list for each value of the column that has the fewest: a database takes seconds to understand thousands of alternatives.
 Where &Where::in(const QStringList &columns, const QList<QVariantList> &rows)
 {
-    QMap<QString, QList<QVariantList>> below;
-    QVariantList values;
-    for (const QVariantList &row : rows) {
-        below[row.first().toString()] << row.mid(1);
-        values << row.first();
-    }
-    if (columns.size() == 1 || rows.isEmpty())
+    if (columns.size() == 1 || rows.isEmpty()) {
+        QVariantList values;
+        for (const QVariantList &row : rows)
+            values << row.first();
         return in(columns.first(), values);
+    }
+    QList<QMap<QString, QList<QVariantList>>> below(columns.size()); // by each column's value, the others of its rows
+    for (const QVariantList &row : rows)
+        for (qsizetype i = 0; i < columns.size(); ++i)
+            below[i][row.at(i).toString()] << row.mid(0, i) + row.mid(i + 1);
+    const auto fewest =
+        std::min_element(below.begin(), below.end(), [](const auto &a, const auto &b) { return a.size() < b.size(); });
+    QStringList others = columns;
+    const QString column = others.takeAt(fewest - below.begin());
     QList<Where> alternatives;
-    for (const auto &[value, rest] : below.asKeyValueRange())
-        alternatives << Where().is(columns.first(), value).in(columns.mid(1), rest);
+    for (const auto &[value, rest] : fewest->asKeyValueRange())
+        alternatives << Where().is(column, value).in(others, rest);
     return anyOf(alternatives);
 }
 

@@ -68,6 +68,34 @@ void createIndexes(Connection &connection, const QString &place, const Table &ta
     }
 }
 
+// Rows that are told apart by more than before move into a new table. What their key lacks comes from the header, and each
+// message that shared a row gets one of its own.
+void renewKey(Connection &connection, const QString &place, const Table &table, const QSet<QString> &known)
+{
+    const QString former = place + table.name + "_FORMER";
+    connection.run("ALTER TABLE " + place + table.name + " RENAME TO " + table.name + "_FORMER");
+    createTable(connection, place, table);
+    QStringList columns, values, same;
+    for (const Column &column : table.columns) {
+        const bool isKnown = known.contains(column.name);
+        if (!isKnown && !column.key)
+            continue;
+        const QString value = (isKnown ? "F." : "H.") + column.name;
+        columns << column.name;
+        values << (column.key && column.type == Type::Text ? "COALESCE(" + value + ", '')" : value);
+    }
+    QString source = former + " F";
+    if (values.join(' ').contains("H.")) {
+        for (const QString &column : Catalogue::instance().link(table.name))
+            if (known.contains(column))
+                same << "H." + column + " = F." + column;
+        source += " JOIN " + place + Catalogue::instance().family(table.name).first()->name + " H ON " + same.join(" AND ");
+    }
+    connection.run("INSERT INTO " + place + table.name + " (" + columns.join(", ") + ") SELECT " + values.join(", ") + " FROM "
+        + source + " WHERE 1 = 1 ON CONFLICT DO NOTHING");
+    connection.run("DROP TABLE " + former);
+}
+
 bool holdsMessages(const Table &table)
 {
     return !QStringList {"common", "module", "codes"}.contains(table.family);
@@ -76,12 +104,15 @@ bool holdsMessages(const Table &table)
 Rows existingColumns(Connection &connection, const QString &archive)
 {
     if (connection.isServer())
-        return connection.read("SELECT table_name AS T, column_name AS C FROM information_schema.columns WHERE table_schema = "
-            + (archive.isEmpty() ? "current_schema()" : "'" + archive.toLower() + "'"));
-    return connection.read(
-        QStringLiteral("SELECT m.name AS T, p.name AS C FROM %1.sqlite_master m JOIN pragma_table_info(m.name, '%1') p"
-                       " WHERE m.type = 'table'")
-            .arg(archive.isEmpty() ? "main" : archive));
+        return connection.read("SELECT c.relname AS T, a.attname AS C, a.attnum = ANY(i.indkey) AS K FROM pg_class c"
+                               " JOIN pg_attribute a ON a.attrelid = c.oid AND a.attnum > 0 AND NOT a.attisdropped"
+                               " LEFT JOIN pg_index i ON i.indrelid = c.oid AND i.indisprimary"
+                               " WHERE c.relkind = 'r' AND c.relnamespace = (SELECT oid FROM pg_namespace WHERE nspname = "
+            + (archive.isEmpty() ? "current_schema()" : "'" + archive.toLower() + "'") + ")");
+    return connection.read(QStringLiteral(
+        "SELECT m.name AS T, p.name AS C, p.pk > 0 AS K FROM %1.sqlite_master m JOIN pragma_table_info(m.name, '%1') p"
+        " WHERE m.type = 'table'")
+                               .arg(archive.isEmpty() ? "main" : archive));
 }
 
 }
@@ -96,9 +127,12 @@ int createSchema(Connection &connection, const QString &archive)
         connection.run("CREATE EXTENSION IF NOT EXISTS citext");
         connection.run("CREATE EXTENSION IF NOT EXISTS pg_trgm");
     }
-    QHash<QString, QSet<QString>> columns;
-    for (const Row row : existingColumns(connection, archive))
+    QHash<QString, QSet<QString>> columns, keys;
+    for (const Row row : existingColumns(connection, archive)) {
         columns[row.text("T").toUpper()].insert(row.text("C").toUpper());
+        if (row.toBool("K"))
+            keys[row.text("T").toUpper()].insert(row.text("C").toUpper());
+    }
     QList<const Table *> tables = Catalogue::instance().tables();
     if (!archive.isEmpty())
         tables.removeIf([](const Table *table) { return !holdsMessages(*table); });
@@ -106,6 +140,11 @@ int createSchema(Connection &connection, const QString &archive)
         const auto found = columns.constFind(table->name.toUpper());
         if (found == columns.constEnd()) {
             createTable(connection, place, *table);
+            ++added;
+            continue;
+        }
+        if (!keys.value(table->name.toUpper()).contains(QSet(table->key.begin(), table->key.end()))) {
+            renewKey(connection, place, *table, *found);
             ++added;
             continue;
         }

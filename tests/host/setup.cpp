@@ -261,16 +261,16 @@ TEST_F(Installation, TheDemoHasMessagesOfEveryTypeAndValidManifests)
     TVexo_common common;
     aVexo_common = &common;
     for (const Row &manifest : selectRows("M_CM")) {
-        const ValidationResult result = validateMessage("EMCM01", manifest.text("UMR"));
+        const ValidationResult result = validateMessage({"EMCM01", {manifest.text("UMR")}});
         EXPECT_TRUE(result.clean) << manifest.text("UMR").toStdString() << "\n" << result.log().toStdString();
     }
     for (const Row &message : selectRows("DELTA_CM")) {
-        const ValidationResult result = validateMessage(message.text("MSG_ID"), message.value("ID"));
+        const ValidationResult result = validateMessage({message.text("MSG_ID"), {message.value("ID")}});
         EXPECT_TRUE(result.clean) << message.text("MSG_ID").toStdString() << "\n" << result.log().toStdString();
     }
     for (const char *type : {"EMQR01", "EMDR01", "EMCI01"})
         for (const Row message : selectRows(messageType(type).table)) {
-            const ValidationResult result = validateMessage(type, MessageKey::of(type, message).values.first());
+            const ValidationResult result = validateMessage(MessageKey::of(type, message));
             EXPECT_TRUE(result.clean) << type << "\n" << result.log().toStdString();
         }
     aVexo_common = nullptr;

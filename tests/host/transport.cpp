@@ -108,7 +108,8 @@ TEST_F(Transport, AQueryStaysOpenUntilItsAnswerIsSent)
     EXPECT_EQ(selectRow("MSG_LOG", {{"MSG_ID", "EMQU01"}}).text("UXR"), "A1");
 
     insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 7}, {"CREATEDUID", "ANN"}});
-    insertRows("M_QRDTL", {"REF_NO", "QUERY_ITEMNO", "QRY_RESPONSE"}, {{"Q1", 1, "Nine"}, {"Q1", 2, QVariant()}});
+    insertRows(
+        "M_QRDTL", {"REF_NO", "SID", "QUERY_ITEMNO", "QRY_RESPONSE"}, {{"Q1", "S1", 1, "Nine"}, {"Q1", "S1", 2, QVariant()}});
     file("EMQR01", "Q1", "I1");
     EXPECT_TRUE(send());
     EXPECT_EQ(status("M_GQUERY"), esReplied);
@@ -175,12 +176,12 @@ TEST_F(Transport, ACorrectionTakesThePlaceOfWhatCustomsSaidBefore)
 {
     const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR A1\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS %2\n";
     EXPECT_TRUE(receive(query.arg("G1", "How many boxes?")));
-    insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"QUERY_ITEMNO", 1}, {"QRY_RESPONSE", "Nine"}});
+    insertData("M_QRDTL", {{"SID", "S1"}, {"REF_NO", "Q1"}, {"QUERY_ITEMNO", 1}, {"QRY_RESPONSE", "Nine"}, {"SUBMITTED", true}});
     EXPECT_TRUE(receive(query.arg("G2", "How many crates?") + " M_GQRMKS\n  QUERY_ITEMNO 2\n  REMARKS Whose?\n"));
     EXPECT_TRUE(receive(query.arg("G1", "How many boxes?"))); // received before
     EXPECT_EQ(selectRow("M_GQRMKS", {{"QUERY_ITEMNO", 1}}).text("REMARKS"), "How many crates?");
     EXPECT_EQ(countRows("M_GQRMKS"), 2);
-    EXPECT_EQ(selectRow("M_QRDTL", {}).text("QRY_RESPONSE"), "Nine");
+    EXPECT_EQ(selectRow("M_QRDTL", {{"SUBMITTED", false}}).text("QRY_RESPONSE"), "Nine"); // to another question
 
     const QString notice = "M_DN\n RID S1\n ICR %1\n DN_REFNO D1\n M_DNDTL\n  SERIALNO 1\n",
                   voucher = "M_RV\n RID S1\n ICR %1\n DN_REFNO D1\n SERIAL_NO R1\n", box = "M_DNEQPT\n   CONTAINER_NO ";
@@ -190,6 +191,43 @@ TEST_F(Transport, ACorrectionTakesThePlaceOfWhatCustomsSaidBefore)
     const QString released = " M_RVEQPT\n  CONTAINER_NO C3\n";
     EXPECT_TRUE(receive(voucher.arg("G5") + released + voucher.arg("G6") + released));
     EXPECT_EQ(countRows("M_RVEQPT"), 1);
+}
+
+TEST_F(Transport, DetailsBelongToTheirCompanyAndVoucher)
+{
+    const QString notice = "M_DN\n RID %1\n ICR 1\n DN_REFNO D1\n M_DNDTL\n  SERIALNO 1\n  OWNER %1\n",
+                  query = "M_GQUERY\n RID %1\n ICR 1\n QUERY_REF_NO Q1\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS %1\n",
+                  voucher = "M_RV\n RID S1\n ICR %1\n DN_REFNO D1\n%2", box = " M_RVEQPT\n  CONTAINER_NO %1\n  SEAL_NO %2\n";
+    EXPECT_TRUE(receive(notice.arg("S1") + notice.arg("S2") + query.arg("S1") + query.arg("S2")));
+    EXPECT_EQ(selectRow("M_DNDTL", {{"RID", "S1"}}).text("OWNER"), "S1");
+    EXPECT_EQ(selectRow("M_GQRMKS", {{"RID", "S1"}}).text("REMARKS"), "S1");
+
+    EXPECT_TRUE(receive(voucher.arg("2", " SERIAL_NO R1\n") + box.arg("C1", "OLD") + box.arg("C2", "OLD")
+        + voucher.arg("3", " SERIAL_NO R2\n") + box.arg("C1", "OTHER") + voucher.arg("4", "") + box.arg("C1", "NONE")
+        + voucher.arg("5", " SERIAL_NO R1\n") + box.arg("C1", "NEW")));
+    QStringList boxes;
+    for (const Row row : selectRows("M_RVEQPT", {}, "SERIAL_NO,CONTAINER_NO"))
+        boxes << row.text("SERIAL_NO") + " " + row.text("CONTAINER_NO") + " " + row.text("SEAL_NO");
+    EXPECT_EQ(boxes, QStringList({" C1 NONE", "R1 C1 NEW", "R1 C2 OLD", "R2 C1 OTHER"}));
+}
+
+TEST_F(Transport, WhatARefusalCoversIsSentAgainAndNoMore)
+{
+    insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 7}});
+    const auto answerItem = [](int item) {
+        insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"QUERY_ITEMNO", item}, {"QRY_RESPONSE", "Nine"}});
+    };
+    answerItem(1);
+    file("EMQR01", "Q1", "I1");
+    EXPECT_TRUE(send());
+    EXPECT_TRUE(receive(answer("I1", "ACK")));
+    answerItem(2);
+    updateData("M_QR", {{"STATUS", 7}}, {});
+    file("EMQR01", "Q1", "I2");
+    EXPECT_TRUE(send());
+    EXPECT_TRUE(receive(answer("I2", "AE")));
+    EXPECT_TRUE(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 1}}).toBool("SUBMITTED"));
+    EXPECT_FALSE(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 2}}).toBool("SUBMITTED"));
 }
 
 TEST_F(Transport, AFaultCostsItsOwnMessageOnly)

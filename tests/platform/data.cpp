@@ -318,6 +318,28 @@ TEST_F(DataTest, TheSchemaGrowsAndKeepsWhatIsThere)
     EXPECT_EQ(selectRow("M_CM", {{"UMR", "A1"}}).text("UMR"), "A1");
 }
 
+// As it was when notices of two companies shared their items.
+TEST_F(DataTest, ALongerKeyIsFilledFromTheHeaders)
+{
+    for (const char *table : {"M_DNDTL", "M_RVEQPT", "M_QRDTL"})
+        db.run(QString("DROP TABLE ") + table);
+    db.run("CREATE TABLE M_DNDTL (DN_REFNO VARCHAR(9), SERIALNO VARCHAR(9), OWNER VARCHAR(9), PRIMARY KEY (DN_REFNO, SERIALNO))");
+    db.run("CREATE TABLE M_RVEQPT (DN_REFNO VARCHAR(9), ID INTEGER, PRIMARY KEY (DN_REFNO, ID))");
+    db.run(
+        "CREATE TABLE M_QRDTL (REF_NO VARCHAR(9), QUERY_ITEMNO INTEGER, SUBMITTED INTEGER, PRIMARY KEY (REF_NO, QUERY_ITEMNO))");
+    db.run("INSERT INTO M_DNDTL VALUES ('D1', '1', 'ANN')");
+    db.run("INSERT INTO M_RVEQPT VALUES ('D1', 1)");
+    db.run("INSERT INTO M_QRDTL VALUES ('Q1', 1, 1)");
+    insertRows("M_DN", {"RID", "ICR", "DN_REFNO"}, {{"S1", "1", "D1"}, {"S1", "2", "D1"}, {"S2", "1", "D1"}, {"S3", "1", "D2"}});
+    insertRows("M_RV", {"RID", "ICR", "DN_REFNO", "SERIAL_NO"}, {{"S1", "1", "D1", "R1"}, {"S1", "2", "D1", ""}});
+    insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}});
+    EXPECT_EQ(createSchema(db), 3);
+    EXPECT_EQ(selectRows("M_DNDTL", {{"OWNER", "ANN"}}).values("RID"), QVariantList({"S1", "S2"}));
+    EXPECT_EQ(selectRows("M_RVEQPT").values("SERIAL_NO"), QVariantList({"", "R1"}));
+    EXPECT_TRUE(selectRow("M_QRDTL", {{"SID", "S1"}}).toBool("SUBMITTED"));
+    EXPECT_EQ(createSchema(db), 0);
+}
+
 TEST_F(DataTest, SearchesAndLookUpsGoThroughTheirIndexes)
 {
     if (db.isServer())

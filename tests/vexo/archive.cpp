@@ -99,12 +99,12 @@ TEST_F(ArchiveTest, OneFaultyMessageKeepsNoOtherBack)
     EXPECT_EQ(countRows("M_CM"), 0);
 }
 
-TEST_F(ArchiveTest, DetailsStayWhileAnotherRecipientNeedsThem)
+TEST_F(ArchiveTest, DetailsStayWhileACorrectionNeedsThem)
 {
     const QDateTime old = CurrentDT().addDays(-365);
     insertData("M_DN", {{"RID", "R1"}, {"ICR", "1"}, {"DN_REFNO", "D1"}, {"RECEIVEDDT", old}});
-    insertData("M_DN", {{"RID", "R2"}, {"ICR", "2"}, {"DN_REFNO", "D1"}, {"RECEIVEDDT", CurrentDT()}});
-    insertData("M_DNDTL", {{"DN_REFNO", "D1"}, {"SERIALNO", "1"}});
+    insertData("M_DN", {{"RID", "R1"}, {"ICR", "2"}, {"DN_REFNO", "D1"}, {"RECEIVEDDT", CurrentDT()}});
+    insertData("M_DNDTL", {{"RID", "R1"}, {"DN_REFNO", "D1"}, {"SERIALNO", "1"}});
     insertData("M_ACK", {{"RID", "R1"}, {"ICR", "1"}, {"ACK_DATE", old}});
     insertData("M_CI", {{"SID", "S1"}, {"MODIFIEDDT", old}});
     insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"MODIFIEDDT", old}});

@@ -193,16 +193,16 @@ TEST_F(BuildTest, AnswersAreMessagesOfOnePart)
     store("M_QR",
         "REF_NO=GQ77|SID=DEMO001|UMR=4M0ABC1210001K|SEQUENCE=1|APP_TYPE=22|RESPONSE_IND=Q|COMM_AGREE=AGREE1|"
         "CONTACT_PERSON=May Ho|CONTACT_TEL=25550001|DECLARE_CODE=001");
-    storeAll("M_QRDTL", "REF_NO=GQ77",
+    storeAll("M_QRDTL", "REF_NO=GQ77|SID=DEMO001",
         {"QUERY_ITEMNO=1|QRY_RESPONSE=The consignee is Wing & Co.", "QUERY_ITEMNO=2|QRY_RESPONSE=Sent before|SUBMITTED=True",
             "QUERY_ITEMNO=3|QRY_RESPONSE=#800", "QUERY_ITEMNO=4"});
-    EXPECT_EQ(build({"EMQR01", {"GQ77"}}), example("query-response"));
+    EXPECT_EQ(build({"EMQR01", {"GQ77", "DEMO001"}}), example("query-response"));
 
     store("M_ACK_DR",
         "REF_NO=DN-5|SID=DEMO001|APP_TYPE=HAH|CR_IDTYPE=BR|CR_ID=12345678-000|RV_SERIAL=RV9|"
         "CR_BRNO=12345678-000|ACK_DATE=2024/11/05|ACK_TIME=2024/11/05 09:07|CR_NAME=Demo Lines|"
         "CR_CONTACT=May Ho|CR_TEL=25550001|REMARKS=#400|DECLARE_CODE=001|DN_SERIALS=0001\r\n0002\r\n\r\n0003");
-    EXPECT_EQ(build({"EMDR01", {"DN-5"}}), example("acknowledgement"));
+    EXPECT_EQ(build({"EMDR01", {"DN-5", "DEMO001"}}), example("acknowledgement"));
 }
 
 TEST_F(BuildTest, CarrierInformationNamesItsAgents)
@@ -228,13 +228,13 @@ TEST_F(BuildTest, CarrierInformationNamesItsAgents)
 TEST_F(BuildTest, TextsFromOutsideStayTexts)
 {
     store("M_QR", "REF_NO=R1|SID=DEMO001|RESPONSE_IND=O|UMR=4M0ABC1210001K|APP_TYPE=22|CONTACT_PERSON=A\r\n1:SHIPINDICATOR=N");
-    const QByteArray answer = build({"EMQR01", {"R1"}});
+    const QByteArray answer = build({"EMQR01", {"R1", "DEMO001"}});
     EXPECT_EQ(answer.count("'NAD+"), 1);
     EXPECT_FALSE(answer.contains("'GIS+")) << answer.toStdString();
 
     data.parameters["SYNTAX/EMDR01"] = "UNOB:4";
     store("M_ACK_DR", "REF_NO=R2|SID=DEMO001|APP_TYPE=HAH|CR_BRNO=1|CR_NAME=A'BGM+1|REMARKS=*?'USH+");
-    const QByteArray receipt = build({"EMDR01", {"R2"}});
+    const QByteArray receipt = build({"EMDR01", {"R2", "DEMO001"}});
     EXPECT_TRUE(receipt.contains("'NAD+CA+++A?'BGM?+1'")) << receipt.toStdString();
     EXPECT_TRUE(receipt.contains(QByteArray("'FTX+AAI+++_*___'USH_+'").replace('_', '?'))) << receipt.toStdString();
 }
@@ -278,7 +278,7 @@ TEST_F(BuildTest, FailuresSayWhatCouldNotBeBuilt)
     EXPECT_TRUE(contentOf(folder.filePath("MVE1.AP")).startsWith("[EMCM01_1]\r\nCHARSET=UNOA\r\n"));
     EXPECT_TRUE(contentOf(folder.filePath("MVE1.EDI")).startsWith("UNB+UNOA:4+DEMO001"));
     data.parameters.remove("SYNTAX/EMQR01");
-    EXPECT_TRUE(failure({"EMQR01", {"R1"}}).contains("SYNTAX"));
+    EXPECT_TRUE(failure({"EMQR01", {"R1", "DEMO001"}}).contains("SYNTAX"));
     db.run("ALTER TABLE M_MASTER RENAME TO elsewhere");
     EXPECT_TRUE(failure({"EMCM01", {"EMPTY"}}).startsWith("The message could not be read. "));
 }

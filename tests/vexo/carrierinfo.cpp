@@ -90,7 +90,7 @@ TEST_F(CarrierInformationTest, AFindingLeadsToTheFieldOfItsAgent)
 {
     insertData("M_AGENT", {{"SID", "S"}, {"AGENT_ITEM", 5}, {"AGENT_NAME", "B"}});
     window->reload();
-    for (const Finding &finding : validateMessage("EMCI01", "S").findings)
+    for (const Finding &finding : validateMessage({"EMCI01", {"S"}}).findings)
         if (finding.position.FieldName == "5" && finding.position.Control == "AGENT_TEL")
             window->showFinding(finding.position);
     EXPECT_EQ(agent().text("wdbedtAgentName"), "B");

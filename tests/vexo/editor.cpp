@@ -570,7 +570,7 @@ TEST_F(EditorTest, AChangeWithdrawsWhatWasSignedMeanwhile)
 TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
 {
     insertData("M_REF", {{"UMR", "U"}, {"REF_NO", "Q9"}, {"RESPONSE_IND", "Q"}});
-    insertData("M_GQRMKS", {{"QUERY_REF_NO", "Q9"}, {"QUERY_ITEMNO", 4}, {"REMARKS", "Why?"}});
+    insertData("M_GQRMKS", {{"RID", "S"}, {"QUERY_REF_NO", "Q9"}, {"QUERY_ITEMNO", 4}, {"REMARKS", "Why?"}});
     insertData("M_QRYDTL", {{"UMR", "U"}, {"QUERY_REF_NO", "Q9"}, {"QUERY_ITEMNO", 4}});
     BuildManifestTree("U");
     TfrmCargoManifest *editor = openCargoManifest("U");
@@ -585,8 +585,8 @@ TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
 TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)
 {
     insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{"U", "Q9", "Q"}, {"U", "D1", "M"}});
-    insertRows(
-        "M_GQRMKS", {"QUERY_REF_NO", "QUERY_ITEMNO", "REMARKS"}, {{"Q9", 1, "Why?"}, {"Q9", 12, "Where?"}, {"Q8", 12, "Who?"}});
+    insertRows("M_GQRMKS", {"QUERY_REF_NO", "QUERY_ITEMNO", "REMARKS", "RID"},
+        {{"Q9", 1, "Why?", "S"}, {"Q9", 12, "Where?", "S"}, {"Q8", 12, "Who?", "S"}, {"Q9", 2, "Ours?", "OTHER"}});
     insertRows("M_QRYDTL", {"UMR", "QUERY_REF_NO", "QUERY_ITEMNO"}, {{"U", "Q9", 1}, {"U", "Q9", 12}});
     BuildManifestTree("U");
     openCargoManifest("U")->moveTo({ReferenceDetails});

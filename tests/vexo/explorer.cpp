@@ -451,7 +451,7 @@ TEST_F(ExplorerTest, ANoticeAndItsVoucherStayTogether)
     insertData("M_DN", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "D1"}});
     insertData("M_RV", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "D1"}});
     insertData("M_RV", {{"RID", "R"}, {"ICR", "2"}, {"DN_REFNO", "D1"}}); // came with another interchange
-    insertData("M_RVEQPT", {{"DN_REFNO", "D1"}, {"ID", 1}});
+    insertData("M_RVEQPT", {{"RID", "R"}, {"SERIAL_NO", ""}, {"DN_REFNO", "D1"}, {"ID", 1}});
     const auto deleted = [] { return countRows("M_DN", {{"DELETED", 1}}) * 10 + countRows("M_RV", {{"DELETED", 1}}); };
     const MessageKey notice {"EMDN01", {"R", "1"}};
     EXPECT_TRUE(trash(notice));
@@ -489,7 +489,7 @@ TEST_F(ExplorerTest, DeletingForGoodLeavesNothing)
 TEST_F(ExplorerTest, ColumnsAreKeptForTheUser)
 {
     insertData("USR", {{"UID", "U1"}, {"USR_CUST", "[OTHER]\r\nA=1\r\n"}});
-    insertData("M_QR", {{"REF_NO", "Q1"}, {"UMR", "A1"}});
+    insertData("M_QR", {{"SID", ""}, {"REF_NO", "Q1"}, {"UMR", "A1"}});
     const auto stored = [] { return TSectionList(selectRow("USR", {}).text("USR_CUST")); };
     {
         TfrmOpenVexoMsg explorer;
@@ -623,17 +623,17 @@ TEST_F(ExplorerTest, TheSummaryCountsWhatIsDueOfTheCompaniesThatShow)
 
 TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)
 {
-    insertRows("M_QR", {"REF_NO", "UMR"}, {{"Q1", "A"}, {"Q2", "B"}, {"Q3", "C"}, {"Q4", "D"}});
+    insertRows("M_QR", {"REF_NO", "UMR", "SID"}, {{"Q1", "A"}, {"Q2", "B"}, {"Q3", "C"}, {"Q4", "D"}});
     TfrmOpenVexoMsg explorer;
     explorer.showMessages("EMQR01"); // by UMR, the last first
     auto *grid = explorer.findChild<MessageGrid *>();
-    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q4"}}}));
-    grid->select({MessageKey {"EMQR01", {"Q2"}}});
-    insertData("M_QR", {{"REF_NO", "Q5"}, {"UMR", "BB"}});
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q4", ""}}}));
+    grid->select({MessageKey {"EMQR01", {"Q2", ""}}});
+    insertData("M_QR", {{"SID", ""}, {"REF_NO", "Q5"}, {"UMR", "BB"}});
     explorer.refresh();
-    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q2"}}}));
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q2", ""}}}));
     grid->sortByColumn(grid->list().columnOf("REF_NO"), Qt::AscendingOrder);
-    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q2"}}}));
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q2", ""}}}));
     auto *sort = explorer.findChild<QMenu *>("mntmSort");
     emit sort->aboutToShow();
     sort->actions().at(2)->trigger(); // the reference again, the other way round
@@ -642,7 +642,7 @@ TEST_F(ExplorerTest, AReloadKeepsWhatWasSelected)
     // Its successor takes the place of a message that has gone.
     updateData("M_QR", {{"DELETED", true}}, {{"REF_NO", "Q2"}});
     explorer.refresh();
-    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q3"}}}));
+    EXPECT_EQ(explorer.selected(), QList<MessageKey>({{"EMQR01", {"Q3", ""}}}));
     // Where somebody else took it, a key that is pressed now would reach the wrong one.
     updateData("M_QR", {{"DELETED", true}}, {{"REF_NO", "Q3"}});
     explorer.follow();
@@ -707,7 +707,7 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
     insertRows("M_GQUERY", {"RID", "ICR", "UMR", "VERSION", "DUE_DATE", "STATUS", "RECEIVEDDT"},
         {{"R", "1", "A1", 2, today, 0, today.addSecs(34200)}, {"R", "2", "A1", 0, today.addDays(1), 0, {}},
             {"R", "3", "A1", 0, today, esReplied, {}}});
-    insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"STATUS", 7}});
+    insertData("M_ACK_DR", {{"SID", ""}, {"REF_NO", "D1"}, {"STATUS", 7}});
     insertData("M_CI",
         {{"SID", "S"}, {"OCEAN_MODE", true}, {"AIR_MODE", true}, {"TOTALLOCK", true}, {"LOCK_USR", "U2;"},
             {"STATUS", SetGenStatus(gsSE, 3)}});

@@ -22,7 +22,7 @@ TEST_F(DatabaseTest, StarsAreWhereTheCustomsRulesWantAValue)
         insertData("M_CARGO", {{"UMR", "U"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"CARGO_ID", 1}});
         BuildManifestTree("U");
         QHash<NodePath, QSet<QString>> wanted;
-        for (const Finding &finding : validateMessage("EMCM01", "U").findings)
+        for (const Finding &finding : validateMessage({"EMCM01", {"U"}}).findings)
             if (const TNodePosData &at = finding.position; at.Action == FieldPlace::Page)
                 wanted[{at.L0, at.L1, at.L2, at.L3, at.L4, at.L5}] << at.Control;
 

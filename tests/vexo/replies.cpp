@@ -112,7 +112,7 @@ TEST_F(RepliesTest, AManifestAnswersNineQueriesOrOneDemand)
     EXPECT_TRUE(replied(b)); // answered before: nothing changes
     EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), 3);
     EXPECT_EQ(countRows("M_REF"), 2);
-    writeRecords("M_GQRMKS\n QUERY_REF_NO QB\n QUERY_ITEMNO 2\n"); // customs add an item
+    writeRecords("M_GQRMKS\n RID S1\n QUERY_REF_NO QB\n QUERY_ITEMNO 2\n"); // customs add an item
     EXPECT_TRUE(replied(b));
     EXPECT_EQ(outline().value(3), "2,2 2");
     EXPECT_EQ(countRows("M_QRYDTL"), 4);
@@ -209,7 +209,7 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
     closeMessageWindows();
     deleteData("M_GQUERY", {});
     deleteData("M_GQRMKS", {});
-    window = showMessage({"EMQR01", {"Q1"}});
+    window = showMessage({"EMQR01", {"Q1", "S1"}});
     answer = window->findChild<QPlainTextEdit *>("mQryResponse");
     EXPECT_EQ(answer->toPlainText(), "Cherries");
     window->findChild<QListWidget *>("lstAnswered")->setCurrentRow(1);
@@ -264,7 +264,7 @@ TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
     EXPECT_EQ(acknowledgedFrom({"EMRV01", {"S1", "2"}}), "R1 15");
     EXPECT_EQ(acknowledgedFrom({"EMRV01", {"S1", "3"}}), "R2 1");
     EXPECT_EQ(acknowledgedFrom({"EMRV01", {"S1", "2"}}), "R2 1");
-    writeRecords("M_DNDTL\n DN_REFNO D1\n SERIALNO A3\n");
+    writeRecords("M_DNDTL\n RID S1\n DN_REFNO D1\n SERIALNO A3\n");
     EXPECT_EQ(acknowledgedFrom(notice), "R2 1");
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("DN_SERIALS"), "A1\nA2\nA3\n");
 

@@ -59,8 +59,8 @@ TEST_F(ReportsTest, ANoticeComesWithItsVoucherOnPagesOfTheirOwn)
     insertData("M_RV", {{"RID", "OTHER"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}}); // customs count for each company
     const QString owner = "Golden Tools and Hardware Trading Company Limited";
     for (const char *item : {"001", "002"})
-        insertData("M_DNDTL", {{"DN_REFNO", "DN1"}, {"SERIALNO", item}, {"OWNER", owner}});
-    insertData("M_DNEQPT", {{"DN_REFNO", "DN1"}, {"SERIALNO", "002"}, {"ID", 1}, {"CONTAINER_NO", "ABCU1"}});
+        insertData("M_DNDTL", {{"RID", "R"}, {"DN_REFNO", "DN1"}, {"SERIALNO", item}, {"OWNER", owner}});
+    insertData("M_DNEQPT", {{"RID", "R"}, {"DN_REFNO", "DN1"}, {"SERIALNO", "002"}, {"ID", 1}, {"CONTAINER_NO", "ABCU1"}});
 
     const QString foot = "Master Detention Notice Ref. No.: DN1   UMR: 6M0UMR";
     SelectReport({{"EMDN01", {"R", "1"}}}, nullptr);
@@ -164,9 +164,11 @@ TEST_F(ReportsTest, QueriesAndAnswersPrintTogether)
 {
     for (const char *number : {"2", "1"}) {
         insertData("M_GQUERY", {{"RID", "R"}, {"ICR", number}, {"QUERY_REF_NO", QString("QRY1") + number}, {"TXPRT_MODE", "4"}});
-        insertData("M_GQRMKS", {{"QUERY_REF_NO", QString("QRY1") + number}, {"QUERY_ITEMNO", 1}, {"REMARKS", "why?"}});
+        insertData(
+            "M_GQRMKS", {{"RID", "R"}, {"QUERY_REF_NO", QString("QRY1") + number}, {"QUERY_ITEMNO", 1}, {"REMARKS", "why?"}});
     }
-    insertData("M_GQRMKS", {{"QUERY_REF_NO", "QRY11"}, {"QUERY_ITEMNO", 2}, {"REMARKS", "how?"}, {"HSE_REF3", "H3"}});
+    insertData(
+        "M_GQRMKS", {{"RID", "R"}, {"QUERY_REF_NO", "QRY11"}, {"QUERY_ITEMNO", 2}, {"REMARKS", "how?"}, {"HSE_REF3", "H3"}});
     const int before = db.statements();
     SelectReport({{"EMQU01", {"R", "1"}}, {"EMQU01", {"R", "2"}}}, nullptr);
     EXPECT_EQ(db.statements(), before + 2);
@@ -175,9 +177,9 @@ TEST_F(ReportsTest, QueriesAndAnswersPrintTogether)
     EXPECT_EQ(below("3rd House Ref. No.:"), "H3");
     EXPECT_TRUE(pages[0].contains("Flight No.:") && pages[0].contains("how?") && !pages[1].contains("how?"));
 
-    insertData("M_QR", {{"REF_NO", "QRY11"}, {"RESPONSE_IND", "Q"}});
-    insertData("M_QRDTL", {{"REF_NO", "QRY11"}, {"QUERY_ITEMNO", 2}, {"QRY_RESPONSE", "so"}});
-    SelectReport({{"EMQR01", {"QRY11"}}}, nullptr);
+    insertData("M_QR", {{"SID", "R"}, {"REF_NO", "QRY11"}, {"RESPONSE_IND", "Q"}});
+    insertData("M_QRDTL", {{"SID", "R"}, {"REF_NO", "QRY11"}, {"QUERY_ITEMNO", 2}, {"QRY_RESPONSE", "so"}});
+    SelectReport({{"EMQR01", {"QRY11", "R"}}}, nullptr);
     const QStringList lines = pages.first().split('\n');
     EXPECT_LT(lines.indexOf("how?"), lines.indexOf("so"));
     EXPECT_EQ(lines.filter("Query Item No.").size(), 2);

@@ -203,8 +203,8 @@ TEST_F(SigningTest, SignedMessagesLieInTheOutboxForTheReceiver)
 TEST_F(SigningTest, StatusWordsFollowTheType)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"STATUS", 0x2B}});
-    insertData("M_QR", {{"REF_NO", "Q1"}, {"STATUS", 0x4B}});
-    insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"STATUS", 0x4B}});
+    insertData("M_QR", {{"SID", ""}, {"REF_NO", "Q1"}, {"STATUS", 0x4B}});
+    insertData("M_ACK_DR", {{"SID", ""}, {"REF_NO", "D1"}, {"STATUS", 0x4B}});
     insertData("M_CI", {{"SID", "DEMO001"}, {"SEQUENCE", 3}, {"MSG_FUNC", "9"}, {"STATUS", 0x4B}});
     const int id =
         insertData("DELTA_CM", {{"UMR", "A1"}, {"SID", "DEMO001"}, {"MSG_ID", "EMDL01"}, {"VERSION", 2}, {"STATUS", 0x4B}})
@@ -214,8 +214,9 @@ TEST_F(SigningTest, StatusWordsFollowTheType)
         MessageKey message;
         int status;
         const char *related, *reference;
-    } cases[] {{{"EMCM01", {"A1"}}, 0x0F, "A1", ""}, {{"EMQR01", {"Q1"}}, 0x07, "", "Q1"}, {{"EMDR01", {"D1"}}, 0x07, "", "D1"},
-        {{"EMCI01", {"DEMO001", 3}}, 0x07, "", "3"}, {{"EMDL01", {id}}, 0x07, "A1", ""}, {{"EMMT01", {id}}, 0x07, "A1", ""}};
+    } cases[] {{{"EMCM01", {"A1"}}, 0x0F, "A1", ""}, {{"EMQR01", {"Q1", ""}}, 0x07, "", "Q1"},
+        {{"EMDR01", {"D1", ""}}, 0x07, "", "D1"}, {{"EMCI01", {"DEMO001", 3}}, 0x07, "", "3"}, {{"EMDL01", {id}}, 0x07, "A1", ""},
+        {{"EMMT01", {id}}, 0x07, "A1", ""}};
     for (const auto &one : cases) {
         const auto read = [&] { return selectRow(messageType(one.message.type).table, one.message.where()); };
         fileInOutbox({.message = one.message,
@@ -371,8 +372,8 @@ TEST_F(SigningTest, ACompanyWithoutAKeyKeepsNoOtherFromSigning)
     const MessageAnswers answers;
     const auto results = sign({manifest("B1", "DEMO002"), manifest("A1")});
     EXPECT_EQ(outcomes(results), (QList<int> {SignResult::Skipped, SignResult::Signed}));
-    EXPECT_EQ(results.first().reason,
-        "There is no signing key for DEMO002. Install one in the company's profile, on the tab Signing.");
+    EXPECT_EQ(
+        results.first().reason, "There is no signing key for DEMO002. Install one in the company's profile, on the tab Signing.");
 }
 
 TEST_F(SigningTest, AfterAFailureTheUserMayStop)
@@ -465,5 +466,5 @@ TEST_F(SigningTest, ImportedManifestsAreSignedWithTheStoredKey)
     EXPECT_TRUE(data.entries.last().startsWith("SECURITY FAILED"));
     EXPECT_FALSE(data.entries.join("").contains("wrong\""));
     EXPECT_EQ(locked(), 0);
-    EXPECT_EQ(signUnattended({"EMQR01", {"Q1"}}).outcome, SignResult::Skipped);
+    EXPECT_EQ(signUnattended({"EMQR01", {"Q1", ""}}).outcome, SignResult::Skipped);
 }

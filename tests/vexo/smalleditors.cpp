@@ -88,10 +88,9 @@ TEST_F(DeletionOfBills, AChangeTakesBackWhatWasSaidOfTheMessage)
     insertData("M_ACK_DR", {{"REF_NO", "D"}, {"SID", "S"}});
     const MessageKey containers {"EMMT01", {insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S"}})}};
     insertData("DELTA_TREE", {{"ID", containers.values.first()}, {"L0", 1}, {"CAPTION", "General"}, {"ICON", 5}});
-    const MessageKey carrier {"EMCI01", {"S"}}, response {"EMQR01", {"Q"}}, receipt {"EMDR01", {"D"}};
-    for (const auto &[message, before, after] :
-        {std::tuple {key, 431, 269}, {key, 14, 13}, {containers, 431, 269}, {containers, 14, 13}, {carrier, 431, 257},
-            {carrier, 14, 0}, {response, 431, 257}, {receipt, 431, 257}}) {
+    const MessageKey carrier {"EMCI01", {"S"}}, response {"EMQR01", {"Q", "S"}}, receipt {"EMDR01", {"D", "S"}};
+    for (const auto &[message, before, after] : {std::tuple {key, 431, 269}, {key, 14, 13}, {containers, 431, 269},
+             {containers, 14, 13}, {carrier, 431, 257}, {carrier, 14, 0}, {response, 431, 257}, {receipt, 431, 257}}) {
         const QString table = messageType(message.type).table;
         updateData(table, {{"STATUS", before}}, message.where());
         MessageWindow *window = showMessage(message);
@@ -109,7 +108,7 @@ TEST_F(DeletionOfBills, AFindingSelectsItsBill)
     ASSERT_TRUE(showMessage(key));
     const DataSet &bills = *page().form().grid("lstbxDeletionBL")->rows();
     page().form().grid("lstbxDeletionBL")->selectRow(0);
-    for (const Finding &finding : validateMessage("EMDL01", key.values.first()).findings)
+    for (const Finding &finding : validateMessage(key).findings)
         if (finding.text.contains("line"))
             openWindow("EMDL01")->showFinding(finding.position);
     EXPECT_EQ(bills.text("MASTER_REF"), "A");

@@ -131,7 +131,11 @@ protected:
     QString table(const QString &name) const { return QString(messageType(fixture->type).table).section('_', 0, 0) + "_" + name; }
     void insert(const QString &name, Fields fields)
     {
-        insertData(table(name), fields << qMakePair(QString(messageType(fixture->type).key), fixture->key));
+        const QStringList key = QString(messageType(fixture->type).key).split(',');
+        fields << qMakePair(key.first(), fixture->key);
+        if (key.size() > 1 && std::none_of(fields.begin(), fields.end(), [](const auto &field) { return field.first == "SID"; }))
+            fields << qMakePair(key.last(), QVariant(""));
+        insertData(table(name), fields);
     }
     // "COLUMN=value|COLUMN=value"; "~" is a blank, "\n" a line feed, "*350" repeats the character before it, "#" counts.
     Fields fieldsOf(const QString &name, QString text, int number = 1) const
@@ -181,7 +185,11 @@ protected:
     }
     ValidationResult validate(const ValidationProgress &progress = {})
     {
-        return validateMessage(fixture->type, fixture->key, progress);
+        const MessageType &type = messageType(fixture->type);
+        MessageKey message {fixture->type, {fixture->key}};
+        if (QString(type.key).contains(','))
+            message.values << selectRow(type.table, {}).value("SID");
+        return validateMessage(message, progress);
     }
 };
 
@@ -228,7 +236,7 @@ TEST_F(ValidationTest, EachRuleHasItsText)
         {"EMDL01", "vexo_vmcm.lng", rules::MA}, {"EMCI01", "vexo_vmci.lng", rules::CI}, {"EMDR01", "vexo_vmack.lng", rules::ACK},
         {"EMQR01", "vexo_vmqr.lng", rules::QR}};
     for (const auto &[type, file, who] : kinds) {
-        rules::Run run(type, 1, {});
+        rules::Run run({type, {1}}, {});
         const rules::Record record(run);
         const auto check = [&, file = file](const char *key, const QVariantList &arguments) {
             QString text = Lang_XLat("en", file, key);

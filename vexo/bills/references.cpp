@@ -94,7 +94,7 @@ bool removeReferences(MessageWindow &editor, const QStringList &references)
 
 Where itemsOfQuery(const MessageWindow &editor, const NodePath &node)
 {
-    return {{"QUERY_REF_NO", captionOf(editor, node)}};
+    return {{"RID", editor.header().value("SID")}, {"QUERY_REF_NO", captionOf(editor, node)}};
 }
 
 }
@@ -126,7 +126,7 @@ QueryItemPage::QueryItemPage(MessageWindow &editor) : EditorPage(editor, "GovQue
 void QueryItemPage::load(const NodePath &node)
 {
     const QString reference = captionOf(m_editor, node.parent()), item = captionOf(m_editor, node);
-    m_item.open("M_GQRMKS", {{"QUERY_REF_NO", reference}, {"QUERY_ITEMNO", item.toInt()}});
+    m_item.open("M_GQRMKS", itemsOfQuery(m_editor, node.parent()).is("QUERY_ITEMNO", item.toInt()));
     m_response.open(m_editor.message().table("QRYDTL"),
         m_editor.message().where().is("QUERY_REF_NO", reference).is("QUERY_ITEMNO", item.toInt()));
     for (const FieldSpec &field : questionFields)

@@ -169,7 +169,7 @@ QWidget *TfrmAdvProp::versionPage()
         form->addRow(caption, value);
     };
     line(aVexo_common->GetMsgName(m_type.code),
-        has("MT DL") ? aVexo_common->GetEMMADetailsFromDataSet(m_header) : m_message.text());
+        has("MT DL") ? aVexo_common->GetEMMADetailsFromDataSet(m_header) : m_header.text(m_type.reference));
     line(texts("CAP_CREATED"), GetDateTime(m_header.value("CREATEDDT")) + " " + m_header.text("CREATEDUID"));
     if (const QString original = m_header.has("DUP_UMR") ? m_header.text("DUP_UMR") : QString(); !original.isEmpty())
         line(texts("CAP_DUP_UMR"), original);
@@ -276,7 +276,8 @@ QString TfrmAdvProp::remarks() const
 
 bool TfrmAdvProp::apply()
 {
-    const LogEntry entry {texts, "LOG_APPLY_ADVP", {aVexo_common->GetMsgName(m_type.code, true), m_message.text()}};
+    const LogEntry entry {
+        texts, "LOG_APPLY_ADVP", {aVexo_common->GetMsgName(m_type.code, true), m_header.text(m_type.reference)}};
     if (!action(entry, [this](Transaction &transaction) { write(transaction); }))
         return false;
     m_header = m_message.header();

@@ -121,7 +121,10 @@ void MessageView::reload()
     if (!m_spec.items)
         return;
     const ItemSpec &spec = *m_spec.items;
-    m_item.open(spec.table, {{type.reference, m_message.value(type.reference)}}, spec.number);
+    Where items;
+    for (const QString &column : Catalogue::instance().link(type.table))
+        items.is(column, m_message.value(column));
+    m_item.open(spec.table, items, spec.number);
     listNumbers(*m_list, m_item, spec.number, spec.caption);
 }
 

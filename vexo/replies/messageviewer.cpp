@@ -33,7 +33,7 @@ QList<MessageKey> pagesOf(const MessageKey &message)
 bool isAnswered(const MessageKey &notice)
 {
     const Row header = notice.header();
-    return countRows("M_ACK_DR", {{"REF_NO", header.value("DN_REFNO")}}) > 0;
+    return countRows("M_ACK_DR", {{"REF_NO", header.value("DN_REFNO")}, {"SID", header.value("RID")}}) > 0;
 }
 
 }

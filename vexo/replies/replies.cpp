@@ -31,6 +31,7 @@ struct Question
     Row header;
     QString reference, company;
     bool isQuery() const { return QLatin1String(type.indicator) == QLatin1String("Q"); }
+    Where items() const { return {{"RID", company}, {"QUERY_REF_NO", reference}}; }
 };
 
 struct Voyage
@@ -66,20 +67,20 @@ Fields voyageOf(const Question &question)
 // ---------------------------------------------------------------- replies in words
 
 // Under one lock, so that two workstations don't begin it both.
-MessageWindow *openReply(const MessageKey &reply, const QString &company, const Fields &fields)
+MessageWindow *openReply(const QString &messageType, const Question &question, const Fields &fields)
 {
+    const MessageKey reply {messageType, {question.reference, question.company}};
     if (IsMsgAlreadyOpen(reply.type, reply))
         return openWindow(reply.type)->message() == reply ? openWindow(reply.type) : nullptr;
-    const MessageType &type = messageType(reply.type);
-    const Lock lock = Lock::take(type.lock + reply.text());
+    const Lock lock = Lock::take(::messageType(messageType).lock + reply.text());
     if (!lock)
-        throw texts.error("ERR_REPLY_LOCKED", reply.text());
+        throw texts.error("ERR_REPLY_LOCKED", question.reference);
     const Row there = reply.header();
     if (there.toBool("DELETED"))
-        throw texts.error("ERR_MSG_IN_TRASH", reply.text());
+        throw texts.error("ERR_MSG_IN_TRASH", question.reference);
     if (there.exists())
         return openMessage(reply);
-    return openNewMessage(createMessage(reply.type, company, Fields {{"REF_NO", reply.values.first()}} + fields));
+    return openNewMessage(createMessage(messageType, question.company, Fields {{"REF_NO", question.reference}} + fields));
 }
 
 // ---------------------------------------------------------------- replies by a manifest
@@ -105,13 +106,14 @@ NodePath placeOfQuery(const MessageKey &reply, const QString &reference)
 }
 
 // Customs may have added items since the message began to answer the query.
-void insertItems(const MessageKey &reply, const QString &reference)
+void insertItems(const MessageKey &reply, const Question &question)
 {
+    const QString &reference = question.reference;
     const QString key = messageType(reply.type).key;
     const NodePath query = placeOfQuery(reply, reference);
     const Rows there = selectRows(reply.table("QRYDTL"), itemsOf(reply, reference));
     const RowIndex byNumber(there, {"QUERY_ITEMNO"});
-    for (const Row item : selectRows("M_GQRMKS", {{"QUERY_REF_NO", reference}}, "QUERY_ITEMNO")) {
+    for (const Row item : selectRows("M_GQRMKS", question.items(), "QUERY_ITEMNO")) {
         const int number = item.toInt("QUERY_ITEMNO");
         if (!byNumber.find({number}).isEmpty())
             continue;
@@ -148,8 +150,7 @@ bool answers(const MessageKey &reply, const Question &question)
 bool lacksItems(const MessageKey &reply, const Question &question)
 {
     return question.isQuery()
-        && countRows(reply.table("QRYDTL"), itemsOf(reply, question.reference))
-        < countRows("M_GQRMKS", {{"QUERY_REF_NO", question.reference}});
+        && countRows(reply.table("QRYDTL"), itemsOf(reply, question.reference)) < countRows("M_GQRMKS", question.items());
 }
 
 // A message answers up to nine queries, or one demand or advice.
@@ -204,7 +205,7 @@ void linkReply(const MessageKey &reply, const MessageKey &message)
             {{messageType(reply.type).key, reply.values.first()}, {"REF_NO", question.reference},
                 {"RESPONSE_IND", question.type.indicator}});
     if (question.isQuery())
-        insertItems(reply, question.reference);
+        insertItems(reply, question);
     resetHeader(reply, question);
     transaction.commit();
 }
@@ -213,7 +214,7 @@ void openResponse(const MessageKey &message)
 {
     guarded([&] {
         const Question question(message);
-        openReply({"EMQR01", {question.reference}}, question.company,
+        openReply("EMQR01", question,
             {{"RESPONSE_IND", question.type.indicator}, {"UMR", question.isQuery() ? question.header.value("UMR") : QVariant()}});
     });
 }
@@ -222,16 +223,15 @@ void openAcknowledgement(const MessageKey &message)
 {
     guarded([&] {
         const Question question(message);
-        const Where reference {{"DN_REFNO", question.reference}, {"RID", question.company}};
+        const Where reference {{"RID", question.company}, {"DN_REFNO", question.reference}};
         const Row notice = message.type == "EMDN01" ? question.header : newest("M_DN", reference),
                   voucher = message.type == "EMRV01" ? question.header : newest("M_RV", reference);
         QString serials;
         if (notice.exists())
-            for (const Row detail : selectRows("M_DNDTL", {{"DN_REFNO", question.reference}}, "SERIALNO"))
+            for (const Row detail : selectRows("M_DNDTL", reference, "SERIALNO"))
                 serials += detail.text("SERIALNO") + "\n";
-        const MessageKey receipt {"EMDR01", {question.reference}};
         MessageWindow *window =
-            openReply(receipt, question.company, {{"DN_SERIALS", serials}, {"RV_SERIAL", voucher.value("SERIAL_NO")}});
+            openReply("EMDR01", question, {{"DN_SERIALS", serials}, {"RV_SERIAL", voucher.value("SERIAL_NO")}});
         if (window && !window->isReadOnly())
             takeIn(*window, serials, voucher, question.header.text("ACKSENT").isEmpty());
     });

@@ -172,7 +172,7 @@ void TfrmQryResponse::typed()
     const bool there = m_answers.locate({"QUERY_ITEMNO"}, {number});
     if (!isBlank(answer)) {
         if (!there)
-            m_answers.append({{"REF_NO", message().values.first()}, {"QUERY_ITEMNO", number}});
+            m_answers.append({{"REF_NO", message().values.first()}, {"SID", message().values.last()}, {"QUERY_ITEMNO", number}});
         m_answers.setText("QRY_RESPONSE", answer);
         m_answers.setValue("SUBMITTED", false);
     } else if (there) {

@@ -37,20 +37,32 @@ void printDetained(Report &out, const Row &item)
     out.row({{texts("CAP_STATEMENT_RMK"), item.text("STATEMENT_RMK")}});
 }
 
+// What a table has of these messages.
+Rows detailsOf(const char *table, const Rows &messages)
+{
+    const QStringList link = Catalogue::instance().link(table);
+    QList<QVariantList> wanted;
+    for (const Row message : messages) {
+        wanted.emplace_back();
+        for (const QString &column : link)
+            wanted.last() << message.value(column);
+    }
+    return selectRows(table, Where().in(link, wanted));
+}
+
 // Each detained item has the notice above it.
 void printNoticePages(Report &out, const Rows &notices)
 {
-    const Where of = Where().in("DN_REFNO", notices.values("DN_REFNO"));
-    const RowsBelow items(selectRows("M_DNDTL", of), {"DN_REFNO"});
-    const RowsBelow equipment(selectRows("M_DNEQPT", of, "ID"), {"DN_REFNO", "SERIALNO"});
+    const RowsBelow items(detailsOf("M_DNDTL", notices), {"RID", "DN_REFNO"});
+    const RowsBelow equipment(detailsOf("M_DNEQPT", notices), {"RID", "DN_REFNO", "SERIALNO"});
     for (const Row notice : notices) {
-        const QVariant reference = notice.value("DN_REFNO");
-        for (const Row &item : items.of({reference})) {
+        const QVariantList reference {notice.value("RID"), notice.value("DN_REFNO")};
+        for (const Row &item : items.of(reference)) {
             printNotice(out, notice);
             printDetained(out, item);
-            printEquipment(out, equipment.of({reference, item.value("SERIALNO")}));
+            printEquipment(out, equipment.of(reference + QVariantList {item.value("SERIALNO")}));
         }
-        if (items.of({reference}).isEmpty())
+        if (items.of(reference).isEmpty())
             printNotice(out, notice);
     }
 }
@@ -79,10 +91,10 @@ void printVoucher(Report &out, const Row &voucher)
 
 void printVoucherPages(Report &out, const Rows &vouchers)
 {
-    const RowsBelow equipment(selectRows("M_RVEQPT", Where().in("DN_REFNO", vouchers.values("DN_REFNO")), "ID"), {"DN_REFNO"});
+    const RowsBelow equipment(detailsOf("M_RVEQPT", vouchers), {"RID", "DN_REFNO", "SERIAL_NO"});
     for (const Row voucher : vouchers) {
         printVoucher(out, voucher);
-        printEquipment(out, equipment.of({voucher.value("DN_REFNO")}));
+        printEquipment(out, equipment.of({voucher.value("RID"), voucher.value("DN_REFNO"), voucher.value("SERIAL_NO")}));
         out.row({{texts("CAP_STATEMENT_RMK"), voucher.text("STATEMENT_RMK")}});
     }
 }
@@ -172,10 +184,10 @@ void printAdvices(Report &out, const Rows &advices)
 
 void printQueries(Report &out, const Rows &queries)
 {
-    const RowsBelow items(selectRows("M_GQRMKS", Where().in("QUERY_REF_NO", queries.values("QUERY_REF_NO"))), {"QUERY_REF_NO"});
+    const RowsBelow items(detailsOf("M_GQRMKS", queries), {"RID", "QUERY_REF_NO"});
     for (const Row query : queries) {
         printQuery(out, query);
-        for (const Row &item : items.of({query.value("QUERY_REF_NO")}))
+        for (const Row &item : items.of({query.value("RID"), query.value("QUERY_REF_NO")}))
             printQueryItem(out, item);
         out.row({{texts("CAP_QRY_FTR"), query.text("QRY_FTR")}});
     }

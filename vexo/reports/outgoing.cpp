@@ -35,12 +35,11 @@ Report::Cell manifestOf(const Row &response)
 void printResponse(Report &out, const Row &response, const Answered &message)
 {
     printHead(out, "EMQR01", response);
-    const Where reference {{"REF_NO", response.value("REF_NO")}};
     out.row({{texts(message.caption), response.text("REF_NO")}, {{}, texts(message.note)}});
     out.row({{texts("CAP_SENDER"), aVexo_common->GetCmpyName(response.text("SID"))}, manifestOf(response)});
 
-    const Rows quoted = selectRows(message.table, {{message.key, response.value("REF_NO")}});
-    const Rows answers = selectRows("M_QRDTL", {{"REF_NO", response.value("REF_NO")}}, "QUERY_ITEMNO");
+    const Rows quoted = selectRows(message.table, {{"RID", response.value("SID")}, {message.key, response.value("REF_NO")}});
+    const Rows answers = selectRows("M_QRDTL", MessageKey::of("EMQR01", response).where(), "QUERY_ITEMNO");
     const RowIndex answerTo(answers, {"QUERY_ITEMNO"});
     const bool items = *message.indicator == 'Q'; // each with an answer of its own
     for (const Row one : quoted) {

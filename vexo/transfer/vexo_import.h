@@ -27,7 +27,7 @@ bool runImportQueue(const std::function<void(const QString &line)> &print);
 struct ImportSteps
 {
     std::function<ValidationResult(const QString &umr)> validate = [](const QString &umr) {
-        return validateMessage("EMCM01", umr);
+        return validateMessage({"EMCM01", {umr}});
     };
     std::function<SignResult(const MessageKey &message)> sign = signUnattended;
     std::chrono::milliseconds patience = std::chrono::seconds(30); // with a file that has no end yet but doesn't grow

@@ -63,7 +63,7 @@ const Rows &Run::rows(const QString &table)
     const QString name = fullName(table);
     if (const auto found = m_rows.find(name); found != m_rows.end())
         return found->second;
-    return m_rows.emplace(name, isCodeList(name) ? codeRows(name) : selectRows(name, {{m_type.key, m_key}})).first->second;
+    return m_rows.emplace(name, isCodeList(name) ? codeRows(name) : selectRows(name, m_own)).first->second;
 }
 
 const RowIndex &Run::index(const QString &table, const QString &columns)

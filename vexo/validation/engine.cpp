@@ -70,9 +70,9 @@ QString Record::text(ColumnName column) const
     return {};
 }
 
-Run::Run(const QString &messageType, QVariant key, ValidationProgress progress)
-    : who(kindOf(messageType).who), m_type(::messageType(messageType)), m_prefix(QString(m_type.table).section('_', 0, 0) + "_"),
-      m_key(std::move(key)), m_progress(std::move(progress))
+Run::Run(const MessageKey &message, ValidationProgress progress)
+    : who(kindOf(message.type).who), m_type(messageType(message.type)), m_prefix(QString(m_type.table).section('_', 0, 0) + "_"),
+      m_own(message.where()), m_progress(std::move(progress))
 { }
 
 ValidationResult Run::execute()

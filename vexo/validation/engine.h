@@ -57,7 +57,7 @@ struct CodeList
 class Run
 {
 public:
-    Run(const QString &messageType, QVariant key, ValidationProgress progress);
+    Run(const MessageKey &message, ValidationProgress progress);
     ValidationResult execute();
 
     // For the rules' functions
@@ -123,7 +123,7 @@ private:
 
     const MessageType &m_type;
     const QString m_prefix; // of the message's tables: M_ or DELTA_
-    QVariant m_key;
+    const Where m_own; // rows of the message
     ValidationProgress m_progress;
     QElapsedTimer m_sinceProgress;
     int m_done = 0, m_total = 0;

@@ -24,13 +24,13 @@ bool isValidating()
     return running;
 }
 
-ValidationResult validateMessage(const QString &messageType, const QVariant &key, const ValidationProgress &progress)
+ValidationResult validateMessage(const MessageKey &message, const ValidationProgress &progress)
 {
     if (running)
         return {.failure = texts("VALIDATION_RUNNING")};
     const QScopedValueRollback turn(running, true);
-    const ValidationResult result = rules::Run(messageType, key, progress).execute();
-    if (messageType == "EMCM01" && (result.clean || !result.failure.isEmpty()))
-        logAction({texts, "LOG_VALIDATE_SUCCESS", {key}}, result.clean, result.failure);
+    const ValidationResult result = rules::Run(message, progress).execute();
+    if (message.type == "EMCM01" && (result.clean || !result.failure.isEmpty()))
+        logAction({texts, "LOG_VALIDATE_SUCCESS", {message.text()}}, result.clean, result.failure);
     return result;
 }

@@ -1,6 +1,7 @@
 // Checks a stored message against the customs rules, before it may be signed.
 #pragma once
 
+#include "vexo_comm/messagetypes.h"
 #include "vexo_comm/outline.h"
 
 #include <functional>
@@ -27,9 +28,8 @@ struct ValidationResult
 // process its events; the findings of a stopped run are dropped.
 using ValidationProgress = std::function<bool(int percent)>;
 
-// Any outgoing message, by its type ("EMMT01") and its UMR, id, company or reference. The system log hears of manifests that
-// were examined, and of those that couldn't be.
-ValidationResult validateMessage(const QString &messageType, const QVariant &key, const ValidationProgress &progress = {});
+// Any outgoing message. The system log hears of manifests that were examined, and of those that couldn't be.
+ValidationResult validateMessage(const MessageKey &message, const ValidationProgress &progress = {});
 
 // One run at a time: while it processes events, commands that would disturb it ask here and refuse.
 bool isValidating();

@@ -236,7 +236,7 @@ void MessageWindow::showHeader()
 ValidationResult MessageWindow::examine()
 {
     Progress progress(words("CAP_VALIDATING"), 100);
-    return validateMessage(m_message.type, m_message.values.first(), [&](int percent) { return progress.reach(percent); });
+    return validateMessage(m_message, [&](int percent) { return progress.reach(percent); });
 }
 
 void MessageWindow::validate()

@@ -99,14 +99,16 @@ MessageKey store(const NewMessageType &kind, const Row &company, const Fields &c
         fields << qMakePair(QString("UMR"), QVariant(takeReference(company)));
 
     Transaction transaction; // without its outline a message could never be edited
-    QVariant key = insertData(type.table, fields);
+    QHash<QString, QVariant> stored {{"ID", insertData(type.table, fields)}};
     for (const auto &[column, value] : fields)
-        if (column == QLatin1String(type.key))
-            key = value;
+        stored.insert(column, value);
+    MessageKey message {kind.code, {}};
+    for (const QString &column : QString(type.key).split(','))
+        message.values << stored.value(column);
     if (*kind.outline)
-        createOutline(kind.outline, type.key, key, kind.without);
+        createOutline(kind.outline, type.key, message.values.first(), kind.without);
     transaction.commit();
-    return {kind.code, {key}};
+    return message;
 }
 
 const NewMessageType *kindOf(const QString &messageType)

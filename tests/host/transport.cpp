@@ -172,6 +172,17 @@ TEST_F(Transport, EmptyContainersMoveOnWithTheirBills)
     EXPECT_EQ(countRows("DELTA_MASTER_HISTORY"), 3);
 }
 
+TEST_F(Transport, ADeletionIsNamedByItsManifest)
+{
+    const QVariant id =
+        insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S1"}, {"UMR", "A1"}, {"VERSION", 2}, {"STATUS", 7}});
+    file("EMDL01", id.toString(), "I1");
+    EXPECT_TRUE(send());
+    EXPECT_TRUE(lines.value(0).startsWith("EMDL01 A1: ")) << lines.value(0).toStdString();
+    EXPECT_TRUE(receive("MSG_LOG\n SID S1\n ICR I1\n RESPONSE_TYPE ACK\n"));
+    EXPECT_TRUE(lines.value(0).contains("EMDL01 A1 ")) << lines.value(0).toStdString();
+}
+
 TEST_F(Transport, ACorrectionTakesThePlaceOfWhatCustomsSaidBefore)
 {
     const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR A1\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS %2\n";

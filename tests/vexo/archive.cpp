@@ -112,6 +112,11 @@ TEST_F(ArchiveTest, DetailsStayWhileACorrectionNeedsThem)
     EXPECT_EQ(countRows("M_DN"), 1);
     EXPECT_EQ(countRows("M_DNDTL"), 1);
     EXPECT_EQ(archived("M_DNDTL").size(), 1);
+    updateData("M_DNDTL", {{"OWNER", "Corrected"}}, {});
+    EXPECT_EQ(restore("EMDN01", "M_DN"), QStringList()); // what it brings is older
+    EXPECT_EQ(countRows("M_DN"), 2);
+    EXPECT_EQ(selectRow("M_DNDTL", {}).text("OWNER"), "Corrected");
+    deleteData("M_DN", {{"ICR", "1"}});
     EXPECT_EQ(countRows("M_ACK"), 0);
     EXPECT_EQ(countRows("M_CI"), 1); // the company's own data stays, and is copied once
     EXPECT_EQ(archive(), QStringList());

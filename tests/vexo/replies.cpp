@@ -177,6 +177,12 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
     EXPECT_TRUE(window->page()->save());
     EXPECT_EQ(countRows("M_QRDTL"), 1);
     EXPECT_EQ(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 2}}).text("QRY_RESPONSE"), "Peaches");
+    {
+        updateData("M_QR", {{"UMR", "5M0ABCDE00001W"}}, {});
+        const MessageAnswers said;
+        window->validate();
+        EXPECT_TRUE(said.messages().value(0).endsWith("\n1 of 2 questions answered.")) << said.messages().join('|').toStdString();
+    }
 
     // What the user drops isn't saved with the next change; an answer that was sent is a new one when it changes.
     updateData("M_QRDTL", {{"SUBMITTED", true}}, {});
@@ -271,6 +277,30 @@ TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
     updateData("CMPY_C", {{"NAME", "Two Ltd"}}, {}); // mended in the profile, it counts with the next validation
     openWindow("EMDR01")->validate();
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("CR_NAME"), "Two Ltd");
+}
+
+// Customs count for each of them.
+TEST_F(RepliesTest, CompaniesWithTheSameNumbersReadAndAnswerTheirOwn)
+{
+    insertData("CMPY_C", {{"SID", "S2"}, {"NAME", "Two Ltd"}, {"BRNO", "12345678-002"}});
+    for (const char *company : {"S1", "S2"})
+        writeRecords(QStringLiteral("M_GQUERY\n RID %1\n ICR 1\n QUERY_REF_NO Q1\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS %1?\n"
+                                    "M_DN\n RID %1\n ICR 1\n DN_REFNO D1\n M_DNDTL\n  SERIALNO 1\n  STATEMENT_RMK For %1\n")
+                         .arg(company));
+    const auto shown = [](MessageWindow *window, const char *note) {
+        return window ? window->findChild<QPlainTextEdit *>(note)->toPlainText() : QString();
+    };
+    for (const char *company : {"S1", "S2"}) {
+        EXPECT_EQ(shown(showMessage({"EMDN01", {company, "1"}}), "wdbrchedtFormDetails"), QString("For ") + company);
+        openAcknowledgement({"EMDN01", {company, "1"}});
+        openResponse({"EMQU01", {company, "1"}});
+        EXPECT_EQ(shown(openWindow("EMQR01"), "dbmRemarks"), QString(company) + "?");
+        openWindow("EMQR01")->findChild<QPlainTextEdit *>("mQryResponse")->setPlainText(company);
+        EXPECT_TRUE(openWindow("EMQR01")->page()->save());
+        closeMessageWindows();
+    }
+    EXPECT_EQ(selectRows("M_ACK_DR").values("SID"), QVariantList({"S1", "S2"}));
+    EXPECT_EQ(selectRows("M_QRDTL").values("QRY_RESPONSE"), QVariantList({"S1", "S2"}));
 }
 
 TEST_F(RepliesTest, BothPagesAreSeenBeforeTheyAreAcknowledged)

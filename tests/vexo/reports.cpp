@@ -160,6 +160,19 @@ TEST_F(ReportsTest, AManifestPrintsWholeOrOneBillNowOrAsItWasSent)
     EXPECT_TRUE(pages.join('\n').contains("AS SENT") && !pages.join('\n').contains("bill"));
 }
 
+TEST_F(ReportsTest, EachVoucherPrintsItsOwnContainers)
+{
+    insertRows("M_RV", {"RID", "ICR", "DN_REFNO", "SERIAL_NO"},
+        {{"R", "1", "DN1", "RV1"}, {"R", "2", "DN1", "RV2"}, {"S", "1", "DN1", "RV1"}});
+    insertRows("M_RVEQPT", {"RID", "DN_REFNO", "SERIAL_NO", "ID", "CONTAINER_NO"},
+        {{"R", "DN1", "RV1", 1, "ABCU1"}, {"R", "DN1", "RV2", 1, "ABCU2"}, {"S", "DN1", "RV1", 1, "ABCU3"}});
+    SelectReport({{"EMRV01", {"R", "1"}}, {"EMRV01", {"R", "2"}}}, nullptr);
+    ASSERT_EQ(pages.size(), 2);
+    for (int page = 0; page < 2; ++page)
+        EXPECT_EQ(below("Container No.:", page + 1), page ? "ABCU2" : "ABCU1");
+    EXPECT_EQ(pages.join('\n').count("ABCU"), 2);
+}
+
 TEST_F(ReportsTest, QueriesAndAnswersPrintTogether)
 {
     for (const char *number : {"2", "1"}) {

@@ -278,7 +278,7 @@ void MessageWindow::validate()
         const bool done = lastChange(after) == examined
             && updateData(table, Fields {{"STATUS", SetGenStatus(gsCompleted, status)}} + statusColumns(after, false), unchanged);
         const char *outcome = IsGeneralStatus(gsSent, status) ? "MSG_VALIDATE_SENT" : "MSG_VALIDATE_COMPLETE";
-        MessageDlgC(words(done ? outcome : "MSG_VALIDATE_CHANGED"), mtInformation);
+        MessageDlgC(done ? (words(outcome) + "\n" + remark()).trimmed() : words("MSG_VALIDATE_CHANGED"), mtInformation);
     } else if (!result.cancelled) {
         showFindings(result.findings);
         validated();

@@ -78,6 +78,7 @@ protected:
     // Columns that go with the status: a change sets them back, a validation marks the message while it runs.
     virtual Fields statusColumns(const Row &, bool) const { return {}; }
     virtual void validated() { } // a run has come to its end, whatever it found
+    virtual QString remark() const { return {}; } // on a message without faults
     void closeEvent(QCloseEvent *event) override;
 
     QToolBar *tlbrMain;

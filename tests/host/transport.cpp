@@ -239,6 +239,13 @@ TEST_F(Transport, WhatARefusalCoversIsSentAgainAndNoMore)
     EXPECT_TRUE(receive(answer("I2", "AE")));
     EXPECT_TRUE(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 1}}).toBool("SUBMITTED"));
     EXPECT_FALSE(selectRow("M_QRDTL", {{"QUERY_ITEMNO", 2}}).toBool("SUBMITTED"));
+
+    updateData("M_QR", {{"STATUS", 7}}, {});
+    file("EMQR01", "Q1", "I3");
+    EXPECT_TRUE(send());
+    updateData("M_QR", {{"STATUS", 1}}, {}); // changed before the answer came
+    EXPECT_TRUE(receive(answer("I3", "UD")));
+    EXPECT_EQ(selectRow("M_QRDTL", {{"SUBMITTED", false}}).toInt("QUERY_ITEMNO"), 2);
 }
 
 TEST_F(Transport, AFaultCostsItsOwnMessageOnly)

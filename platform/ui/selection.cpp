@@ -15,8 +15,7 @@ QList<int> rowsOf(const QItemSelection &selection)
     return rows;
 }
 
-// Whole rows, neighbours as one range: Qt's selections slow down with the number of ranges.
-static QItemSelection selectionOf(const QAbstractItemModel &model, const std::function<bool(int row)> &wanted)
+QItemSelection selectionOf(const QAbstractItemModel &model, const std::function<bool(int row)> &wanted)
 {
     QItemSelection selection;
     const int count = model.rowCount(), last = model.columnCount() - 1;

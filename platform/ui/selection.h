@@ -7,6 +7,8 @@
 class QTableView;
 
 QList<int> rowsOf(const QItemSelection &selection); // in their order, each once
+// Whole rows, neighbours as one range: Qt's selections slow down with the number of ranges.
+QItemSelection selectionOf(const QAbstractItemModel &model, const std::function<bool(int row)> &wanted);
 
 // What a user has selected in a list, and what is in sight: taken before the rows are read anew, found again by their ids.
 //

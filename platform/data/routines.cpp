@@ -143,7 +143,9 @@ Where &Where::in(const QStringList &columns, const QList<QVariantList> &rows)
         QVariantList values;
         for (const QVariantList &row : rows)
             values << row.first();
-        return in(columns.first(), values);
+        const Where listed = Where().in(columns.first(), values);
+        const bool hasEmpty = std::any_of(values.begin(), values.end(), [](const auto &one) { return one.toString().isEmpty(); });
+        return hasEmpty ? anyOf({listed, Where().is(columns.first(), {})}) : all(listed);
     }
     QList<QMap<QString, QList<QVariantList>>> below(columns.size()); // by each column's value, the others of its rows
     for (const QVariantList &row : rows)

@@ -220,9 +220,9 @@ const QList<ListType> &listTypes()
     return types;
 }
 
-const ListType &listType(const QString &messageType)
+const ListType &listType(const QString &messageType, const QList<ListType> &types)
 {
-    for (const ListType &type : listTypes())
+    for (const ListType &type : types)
         if (messageType == QLatin1String(type.code))
             return type;
     throw Error(QStringLiteral("There is no list of %1.").arg(messageType));

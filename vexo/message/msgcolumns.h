@@ -35,7 +35,7 @@ struct ListType
 };
 
 const QList<ListType> &listTypes(); // in the order in which a user's settings keep them
-const ListType &listType(const QString &messageType);
+const ListType &listType(const QString &messageType, const QList<ListType> &types = listTypes());
 
 QString columnCaption(const QString &messageType, const ListColumn &column); // short where the column is narrow
 QString columnName(const QString &messageType, const ListColumn &column); // for menus and tips

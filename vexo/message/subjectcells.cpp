@@ -86,7 +86,7 @@ const ListType &subjectType(const QString &messageType)
             type.columns = subjectColumns(::messageType(type.code));
         return types;
     }();
-    return types.at(&listType(messageType) - &listTypes().first());
+    return listType(messageType, types);
 }
 
 void addFound(Cell &subject, const QString &messageType, const Row &row, const QStringList &searched)

@@ -100,7 +100,7 @@ static QWidgetList inside(const QWidget &widget)
             parts << splitter->widget(i);
     add(widget.layout());
     for (QObject *child : widget.children())
-        if (auto *part = qobject_cast<QWidget *>(child); part && !part->isWindow() && !parts.contains(part))
+        if (auto *part = qobject_cast<QWidget *>(child); part && !parts.contains(part))
             parts << part;
     return parts;
 }
@@ -109,15 +109,17 @@ void orderTabs(QWidget *window)
 {
     QWidget *first = nullptr, *last = nullptr;
     const std::function<void(QWidget *)> add = [&](QWidget *widget) {
-        if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy()) {
+        const Qt::FocusPolicy focus = widget->focusPolicy();
+        if (focus != Qt::NoFocus && !widget->focusProxy()) { // a locked field has its place too: it may open later
             if (last)
                 QWidget::setTabOrder(last, widget);
-            if (!first && !qobject_cast<QToolButton *>(widget) && !qobject_cast<QTabBar *>(widget))
+            if (!first && focus & Qt::TabFocus && !qobject_cast<QToolButton *>(widget) && !qobject_cast<QTabBar *>(widget))
                 first = widget;
             last = widget;
         }
         for (QWidget *part : inside(*widget))
-            add(part);
+            if (!part->isWindow()) // such as a panel that was taken out
+                add(part);
     };
     add(window);
     if (first && window->isWindow() && !window->focusWidget())

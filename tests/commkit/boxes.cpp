@@ -52,6 +52,7 @@ TEST(Captions, TabGoesAsTheEyeDoes)
     tabs->addTab(second, "Page");
     layout->insertWidget(0, tabs);
     layout->insertWidget(0, first);
+    second->setFocusPolicy(Qt::ClickFocus); // locked for now
     orderTabs(&window);
     const QWidgetList order {first, tabs->findChild<QTabBar *>(), second, last};
     EXPECT_EQ(window.focusWidget(), first);

@@ -1,11 +1,13 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/common.h"
+#include "commkit/Popup.h"
 #include "platform/ui/icons.h"
 
 #include <QApplication>
 #include <QClipboard>
 #include <QCloseEvent>
 #include <QDialog>
+#include <QEventLoop>
 #include <QFontDatabase>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -65,6 +67,22 @@ public:
     using QDialog::QDialog;
     bool escapable = false;
 
+    // It blocks other windows until the caller goes on: no key that was pressed ahead closes one that the caller still needs.
+    int ask()
+    {
+        setModal(true);
+        show();
+        m_loop.exec();
+        return result();
+    }
+    void done(int result) override
+    {
+        if (!m_loop.isRunning())
+            return;
+        setResult(result);
+        m_loop.exit();
+    }
+
 protected:
     // A button answers to its letter without Alt, too: nothing is typed here.
     void keyPressEvent(QKeyEvent *event) override
@@ -83,6 +101,9 @@ protected:
             done(mrCancel);
     }
     void closeEvent(QCloseEvent *) override { done(mrCancel); }
+
+private:
+    QEventLoop m_loop;
 };
 
 }
@@ -94,7 +115,7 @@ int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgD
     if (messageResponder)
         return messageResponder(text, buttons);
 
-    Box box(QApplication::activeWindow());
+    Box box(dialogOwner());
     box.setWindowTitle(title);
     if (QFontDatabase::hasFamily(gsLng_Font)) // else the desktop's own
         box.setFont(QFont(gsLng_Font, QApplication::font().pointSize()));
@@ -142,7 +163,7 @@ int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgD
     }
 
     QGuiApplication::setOverrideCursor(Qt::ArrowCursor); // the caller may show an hourglass
-    const int result = box.exec();
+    const int result = box.ask();
     QGuiApplication::restoreOverrideCursor();
     return result == mrCancel && okEscapes ? mrOk : result;
 }

@@ -35,6 +35,14 @@ QPoint popupPosition(QPoint corner, int anchorHeight, QSize popup, QRect screen)
     return {qMax(x, screen.left()), qMax(y, screen.top())};
 }
 
+QWidget *dialogOwner()
+{
+    QWidget *window = QApplication::activeWindow();
+    while (qobject_cast<TPopForm *>(window))
+        window = window->parentWidget() ? window->parentWidget()->window() : nullptr;
+    return window;
+}
+
 TPopForm::TPopForm(QWidget *owner) : QDialog(owner, Qt::Tool | Qt::FramelessWindowHint)
 {
     setAttribute(Qt::WA_DeleteOnClose);
@@ -120,6 +128,8 @@ bool TPopForm::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowDeactivate && isVisible())
         QTimer::singleShot(0, this, &TPopForm::deactivated); // the next window isn't active yet
+    if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked)
+        m_waiting = event->type() == QEvent::WindowBlocked && isOwn(QApplication::activeWindow());
     if (event->type() == QEvent::WindowUnblocked && isVisible())
         activateWindow(); // the dialog that it had opened is closed
     return QDialog::event(event);
@@ -155,7 +165,7 @@ void TPopForm::deactivated()
 
 void TPopForm::tryToLeave()
 {
-    if (!isVisible() || m_leaving)
+    if (!isVisible() || m_leaving || m_waiting)
         return;
     m_leaving = true;
     if (!isChanged() || leave())

@@ -61,7 +61,11 @@ private:
     QPointer<QWidget> m_source, m_anchor;
     QString m_value;
     bool m_leaving = false;
+    bool m_waiting = false; // for a dialog that has come up over it
 };
+
+// Whose a new dialog is: the active window's, but no pop-up's, which may close before it and would take it along.
+QWidget *dialogOwner();
 
 // The part of "long|short" that a style stands for.
 QString popupValue(const QString &value, TDataStyle style);

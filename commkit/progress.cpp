@@ -1,6 +1,7 @@
 #include "commkit/progress.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/Popup.h"
 #include "platform/data/connection.h"
 
 #include <QApplication>
@@ -23,7 +24,7 @@ QWidget *frontWindow()
 {
     if (QWidget *dialog = QApplication::activeModalWidget())
         return dialog;
-    if (QWidget *window = QApplication::activeWindow())
+    if (QWidget *window = dialogOwner())
         return window;
     for (QWidget *window : QApplication::topLevelWidgets())
         if (window->isVisible() && (window->windowType() == Qt::Window || window->windowType() == Qt::Dialog))

@@ -1,8 +1,12 @@
 #include "commkit/Popup.h"
+#include "commkit/CustDialogs.h"
 
 #include <gtest/gtest.h>
+#include <QApplication>
 #include <QLineEdit>
+#include <QScopedValueRollback>
 #include <QTest>
+#include <QTimer>
 #include <QToolButton>
 
 namespace {
@@ -86,6 +90,24 @@ TEST_F(OpenPopupTest, StaysOpenUnderItsOwnWindows)
     QTest::qWait(1);
     EXPECT_FALSE(closed());
     activate(&window);
+    EXPECT_TRUE(closed());
+}
+
+// A box that comes up while it is open, and keys that were pressed ahead of the answer.
+TEST_F(OpenPopupTest, StaysUntilABoxIsAnswered)
+{
+    const QScopedValueRollback shown(messageResponder, {});
+    QTest::mousePress(&button, Qt::LeftButton); // closes the pop-up a moment later
+    QTimer::singleShot(1, qApp, [&] {
+        QWidget *box = QApplication::activeModalWidget();
+        EXPECT_EQ(box->parentWidget(), &window);
+        QTest::keyClick(box, Qt::Key_Y);
+        QTest::keyClick(popup->windowHandle(), Qt::Key_Escape);
+    });
+    EXPECT_EQ(MessageDlgC("Save it?", mtConfirmation, mbYesNo), mrYes);
+    EXPECT_FALSE(closed());
+    EXPECT_TRUE(popup->isVisible());
+    QTest::keyClick(popup->windowHandle(), Qt::Key_Escape);
     EXPECT_TRUE(closed());
 }
 

@@ -2,11 +2,11 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/Popup.h"
 #include "platform/ui/form.h"
 #include "platform/ui/icons.h"
 #include "vexo/dialogs/dialogs.h"
 
-#include <QApplication>
 #include <QCheckBox>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -92,7 +92,7 @@ std::optional<NewBill> askNewBill(const DialogContext &context, const QString &c
 
 int AdvDeleteDlg(const QString &question)
 {
-    QDialog dialog(QApplication::activeWindow());
+    QDialog dialog(dialogOwner());
     dialog.setObjectName("frmAdvDeleteDlg");
     auto *layout = new QGridLayout(&dialog);
     layout->setSizeConstraint(QLayout::SetFixedSize);

@@ -2,6 +2,7 @@
 #include "commkit/captions.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
+#include "commkit/Popup.h"
 #include "commkit/progress.h"
 #include "platform/data/archive.h"
 #include "platform/ui/icons.h"
@@ -10,7 +11,6 @@
 #include "vexo/message/msgsearch.h"
 #include "vexo/transfer/archiving.h"
 
-#include <QApplication>
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QListWidget>
@@ -138,7 +138,7 @@ void RestoreVexoMsg()
 {
     if (frmVexo_Restore)
         return frmVexo_Restore->raise();
-    TfrmVexo_Restore window(QApplication::activeWindow());
+    TfrmVexo_Restore window(dialogOwner());
     frmVexo_Restore = &window;
     window.exec();
 }

@@ -13,6 +13,7 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScopedValueRollback>
 #include <QScopeGuard>
 #include <QTest>
 #include <QTimer>
@@ -253,6 +254,18 @@ TEST_F(EditorTest, TheSaveQuestionIsHeeded)
         EXPECT_EQ(page().form().text("wTraffic"), "T");
         EXPECT_FALSE(frmCargoManifest->close());
         EXPECT_EQ(usersOfManifest(), "U1;");
+    }
+    {
+        QList<TMsgDlgButtons> offered;
+        const QScopedValueRollback<decltype(messageResponder)> asked(
+            messageResponder, [&](const QString &, TMsgDlgButtons buttons) {
+                offered << buttons;
+                return mrCancel;
+            });
+        frmCargoManifest->close(); // at its title bar, or with the program
+        frmCargoManifest->findChild<QAction *>("tlbtnExit")->trigger();
+        EXPECT_EQ(offered, QList<TMsgDlgButtons>({mbYesNoCancel, mbYesNo}));
+        EXPECT_EQ(page().form().text("wTraffic"), "T");
     }
     MessageAnswers answers {mrNo};
     click(bills);

@@ -41,7 +41,11 @@ MessageWindow::MessageWindow(const MessageKey &message, const Texts &texts, QWid
     command("tlbtnPrint", "print", [this] { print(SelectReport); })->setShortcut(QKeySequence::Print);
     QAction *refresh = command("tlbtnRefresh", "reload", [this] { this->refresh(); });
     refresh->setShortcut(QKeySequence::Refresh);
-    command("tlbtnExit", "close", [this] { close(); })->setShortcut(QKeySequence::Close);
+    QAction *exit = command("tlbtnExit", "close", [this] {
+        if (!m_busy && leavePage(true))
+            close();
+    });
+    exit->setShortcut(QKeySequence::Close);
     m_last = refresh;
     applyCaptions(this, "MessageWindow");
     statusBar()->setObjectName("stsbrVexo");
@@ -388,8 +392,7 @@ void MessageWindow::closeEvent(QCloseEvent *event)
             return;
     {
         const QScopedValueRollback leaving(m_busy, true);
-        // Carrier information can stay open as well, when it is closed at its title bar.
-        if (!leavePage(m_message.type != "EMCI01" || !event->spontaneous()))
+        if (!leavePage())
             return;
         try {
             releaseUser();

@@ -31,7 +31,7 @@ public:
     bool isReading() const { return m_reading; } // the whole message: someone else had it first
 
     // Asks about unsaved edits, saves or drops them. False: the page stays, and so must whoever asked.
-    bool leavePage(bool closing = false);
+    bool leavePage(bool closing = false); // the command Close offers Yes and No alone
     bool refresh(); // reads everything shown anew, after leaving the page
     virtual void reload() = 0; // the same when the page was left already
     virtual void recordSaved(); // says so

@@ -11,7 +11,7 @@ install_packages() {
   wanted=$(grep -hv '^#' scripts/packages.txt ${1:+scripts/packages-$1.txt})
   missing=$(for p in $wanted; do dpkg-query -W -f '${Status}' "$p" 2>/dev/null | grep -q 'ok installed' || echo "$p"; done)
   [ -n "$missing" ] || return 0
-  say "installing" $missing
+  say "installing, which takes some minutes:" $missing
   # Another program may be installing something at the moment.
   { as_root apt-get update -qq -o DPkg::Lock::Timeout=600 \
     && as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends -o DPkg::Lock::Timeout=600 $missing; \

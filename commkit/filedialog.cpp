@@ -33,7 +33,7 @@ QString ask(QFileDialog &dialog, const QString &folder, const QString &filter)
     static NamesOnly icons;
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setIconProvider(&icons);
-    dialog.setDirectory(folder);
+    dialog.setDirectory(folder.isEmpty() ? QDir::homePath() : folder);
     dialog.setNameFilter(filter);
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }

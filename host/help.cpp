@@ -1,7 +1,9 @@
 #include "host/help.h"
 #include "commkit/common.h"
+#include "platform/service/host.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QDialog>
 #include <QMainWindow>
 #include <QMenu>
@@ -14,7 +16,7 @@ namespace {
 
 const Texts texts("help.lng");
 
-QString page(const QMainWindow *mainWindow)
+QString page(const QMainWindow *mainWindow) // which isn't there yet when the first user is asked for
 {
     QString html;
     for (int i = 1; !texts(QStringLiteral("PAGE_%1").arg(i)).isEmpty(); ++i)
@@ -23,7 +25,7 @@ QString page(const QMainWindow *mainWindow)
     const auto line = [&](const QString &keys, const QString &text) {
         html += "<tr><td><b>" + keys.toHtmlEscaped() + "</b></td><td>" + text.toHtmlEscaped() + "</td></tr>";
     };
-    for (const QAction *menu : mainWindow->menuBar()->actions())
+    for (const QAction *menu : mainWindow ? mainWindow->menuBar()->actions() : QList<QAction *>())
         for (const QAction *action : menu->menu()->actions())
             if (!action->shortcut().isEmpty())
                 line(action->shortcut().toString(QKeySequence::NativeText), action->iconText());
@@ -34,11 +36,15 @@ QString page(const QMainWindow *mainWindow)
 
 }
 
-void showHelp(QMainWindow *mainWindow)
+void showHelp()
 {
     static QPointer<QDialog> window;
+    auto *mainWindow = Host::instance().explorer ? qobject_cast<QMainWindow *>(Host::instance().explorer->window()) : nullptr;
+    QWidget *dialog = QApplication::activeModalWidget(); // it blocks all windows but its own
+    if (window && dialog && window->parentWidget() != dialog)
+        delete window;
     if (!window) {
-        window = new QDialog(mainWindow);
+        window = new QDialog(dialog ? dialog : mainWindow);
         window->setObjectName("frmHelp");
         window->setWindowTitle(texts("CAP_FORM"));
         window->setAttribute(Qt::WA_DeleteOnClose);

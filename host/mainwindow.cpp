@@ -177,7 +177,7 @@ void MainWindow::buildCommands()
     QAction *exit = messages->addAction(texts("CAP_EXIT"), this, &QWidget::close);
     exit->setShortcut(QKeySequence::Quit);
     addProfileCommands();
-    QAction *help = menuBar()->addMenu(texts("CAP_HELP"))->addAction(texts("CAP_HELP_PAGE"), this, [this] { showHelp(this); });
+    QAction *help = menuBar()->addMenu(texts("CAP_HELP"))->addAction(texts("CAP_HELP_PAGE"), this, showHelp);
     help->setShortcut(QKeySequence::HelpContents);
     help->setShortcutContext(Qt::ApplicationShortcut);
     setEnabledCommands({});

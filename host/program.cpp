@@ -9,6 +9,7 @@
 #include "host/demo.h"
 #include "host/firstuser.h"
 #include "host/folderview.h"
+#include "host/help.h"
 #include "host/mainwindow.h"
 #include "host/security/installkeys.h"
 #include "host/security/keystore.h"
@@ -21,6 +22,7 @@
 #include <QCommandLineParser>
 #include <QDir>
 #include <QFileInfo>
+#include <QKeyEvent>
 #include <QLibrary>
 #include <QThread>
 #include <QTimer>
@@ -40,9 +42,13 @@ class Application : public QApplication
 {
 public:
     using QApplication::QApplication;
-    // The last resort for an error that a window forgot to catch.
+    // The last resort for an error that a window forgot to catch, and for the help's key, which dialogs keep from the menu.
     bool notify(QObject *receiver, QEvent *event) override
     {
+        if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->matches(QKeySequence::HelpContents)) {
+            showHelp();
+            return true;
+        }
         bool handled = false;
         guarded([&] { handled = QApplication::notify(receiver, event); });
         return handled;

@@ -140,7 +140,13 @@ TEST_F(EditorTest, APageOpensWhenTheColleagueHasLeft)
     EXPECT_TRUE(editor->moveTo(bill3));
     EXPECT_TRUE(editor->isReadOnly());
     updateData("M_TREE", {{"LOCK_USR", "U1;"}}, outlineRow(key, bill3));
+    data.rights = [](const QString &, Right) { return false; }; // withdrawn: nobody hears of it before he asks for something
     EXPECT_TRUE(QTest::qWaitForWindowActive(editor));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(editor->isReadOnly());
+    data.rights = [](const QString &, Right) { return true; };
+    QEvent back(QEvent::ActivationChange);
+    QCoreApplication::sendEvent(editor, &back);
     QCoreApplication::processEvents();
     EXPECT_FALSE(editor->isReadOnly());
 }

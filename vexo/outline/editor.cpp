@@ -293,7 +293,7 @@ void ManifestEditor::lookAgain()
     try {
         if (moveUser({}, m_node) && !isTaken())
             refresh();
-    } catch (const Outage &) { // nobody asked for it; the box would bring the window back, and so the next one
+    } catch (const Error &) { // nobody asked for it; the box would bring the window back, and so the next one
     }
 }
 

@@ -294,11 +294,16 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
                 tell(file, outcome == Run::Outcome::Done ? run.umr() : faultsOf(run.reason()).join(" "));
             }
         }
-        QFileInfoList unfinished = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks);
-        unfinished.removeIf([](const QFileInfo &file) { return !isBeingWritten(file); });
-        if (unfinished.isEmpty() || patience.hasExpired()) {
-            for (const QFileInfo &file : unfinished)
-                tell(file.fileName(), texts("STILL_WRITTEN"));
+        const QFileInfoList left = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks);
+        if (std::count_if(left.begin(), left.end(), isBeingWritten) == 0 || patience.hasExpired()) {
+            for (const QFileInfo &file : left) {
+                if (!file.isReadable()) {
+                    tell(file.fileName(), texts("NO_ACCESS"));
+                    allWell = false;
+                } else if (isBeingWritten(file)) {
+                    tell(file.fileName(), texts("STILL_WRITTEN"));
+                }
+            }
             return allWell;
         }
     }

@@ -170,8 +170,11 @@ void shareWithGroup(const QString &path)
 {
     struct stat around, own;
     const QByteArray name = QFile::encodeName(path), folder = QFile::encodeName(QFileInfo(path).path());
-    if (stat(folder.constData(), &around) == 0 && lstat(name.constData(), &own) == 0)
-        fchmodat(AT_FDCWD, name.constData(), around.st_mode & (S_ISDIR(own.st_mode) ? 02770 : 0660), AT_SYMLINK_NOFOLLOW);
+    if (stat(folder.constData(), &around) != 0 || lstat(name.constData(), &own) != 0)
+        return;
+    if (geteuid() == 0) // what root makes is for those who work there
+        std::ignore = lchown(name.constData(), around.st_uid, around.st_gid);
+    fchmodat(AT_FDCWD, name.constData(), around.st_mode & (S_ISDIR(own.st_mode) ? 02770 : 0660), AT_SYMLINK_NOFOLLOW);
 }
 
 bool makeFolder(const QString &path)
@@ -193,7 +196,11 @@ static bool create(QFile &file)
     if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered))
         return false;
     struct stat folder;
-    if (stat(QFile::encodeName(QFileInfo(file).path()).constData(), &folder) == 0 && folder.st_mode & S_ISGID)
+    if (stat(QFile::encodeName(QFileInfo(file).path()).constData(), &folder) != 0)
+        return true;
+    if (geteuid() == 0)
+        std::ignore = fchown(file.handle(), folder.st_uid, folder.st_gid);
+    if (folder.st_mode & S_ISGID)
         fchmod(file.handle(), folder.st_mode & 0660);
     return true;
 }
@@ -205,7 +212,7 @@ QString saveFile(const QString &path, const QByteArray &content, QFile::Permissi
     const auto keepAccess = [&] {
         struct stat before;
         if (lstat(target.constData(), &before) == 0 && S_ISREG(before.st_mode)) {
-            std::ignore = fchown(file.handle(), uid_t(-1), before.st_gid); // only its members can
+            std::ignore = fchown(file.handle(), geteuid() == 0 ? before.st_uid : uid_t(-1), before.st_gid); // members can
             fchmod(file.handle(), before.st_mode & 0777);
         }
         return !permissions || file.setPermissions(permissions);

@@ -4,6 +4,10 @@
 
 #include <QFileInfo>
 
+#include <sys/stat.h>
+#include <tuple>
+#include <unistd.h>
+
 namespace {
 
 int users = 0; // of the attached file
@@ -50,8 +54,11 @@ Archive::Archive()
         } else {
             const bool isNew = !exists();
             db.run("ATTACH DATABASE ? AS ARCHIVE", {file()});
-            if (isNew) // for whoever may write the database
-                QFile::setPermissions(file(), QFile::permissions(db.file()));
+            struct stat live;
+            if (isNew && stat(QFile::encodeName(db.file()).constData(), &live) == 0) { // for whoever may write the database
+                std::ignore = chown(QFile::encodeName(file()).constData(), live.st_uid, live.st_gid); // only root can
+                chmod(QFile::encodeName(file()).constData(), live.st_mode);
+            }
             // What is copied there is deleted here, so a power failure must not bring its journal back.
             db.run("PRAGMA ARCHIVE.synchronous = EXTRA");
         }

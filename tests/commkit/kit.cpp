@@ -16,6 +16,7 @@
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -238,6 +239,13 @@ TEST_F(KitTest, AFileStaysAsOpenAsItWas)
     EXPECT_EQ(modeOf("new"), 0660u);
     EXPECT_EQ(modeOf("open"), 0664u);
     EXPECT_EQ(modeOf("closed"), 0600u);
+    if (geteuid() != 0)
+        return;
+    // Whoever the folder belongs to goes on with what root has made there.
+    ASSERT_EQ(chown(qPrintable(shared), 1, 1), 0);
+    EXPECT_TRUE(saveFile(shared + "/roots", "").isEmpty() && makeFolder(shared + "/Keys"));
+    for (const char *name : {"/roots", "/Keys"})
+        EXPECT_EQ(QFileInfo(shared + name).ownerId(), 1u);
 }
 
 }

@@ -127,9 +127,9 @@ int write(Record &record, Around around)
         if (table.key.contains(name))
             key.is(name, value);
     }
-    for (const Column &column : table.columns) // what it leaves out is empty in the keys below it too
-        if (column.type == Type::Text && !around.contains(column.name))
-            around[column.name] = "";
+    for (const QString &column : Catalogue::instance().link(table.name))
+        if (!around.contains(column)) // what it leaves out is empty in its details too
+            around[column] = "";
     number(record, around);
     const bool known = !table.key.isEmpty() && (identity.isEmpty() || record.has(identity));
     if (!known || updateData(table.name, record.fields, key) == 0) {

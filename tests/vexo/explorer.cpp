@@ -427,6 +427,7 @@ TEST_F(ExplorerTest, OpeningHeedsTheMessagesState)
     lockElsewhere("M_CM_TOTAL_A4");
     EXPECT_TRUE(refused(add("A4", 3, {{"TOTALLOCK", true}})).contains("locked"));
     EXPECT_TRUE(refused({"EMCM01", {"GONE"}}).contains("UMR : GONE"));
+    EXPECT_TRUE(refused({"EMQR01", {"Q1", "S1"}}).contains(" : Q1)"));
     EXPECT_TRUE(refused(add("A5", 3, {{"DELETED", true}})).contains("deleted"));
     EXPECT_TRUE(refused(signedOne).contains("signature"));
     EXPECT_EQ(selectRow("M_CM", signedOne.where()).toInt("STATUS"), 7);

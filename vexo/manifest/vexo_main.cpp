@@ -29,8 +29,8 @@ TfrmCargoManifest::TfrmCargoManifest(const QString &umr, QWidget *parent) : Bill
     setObjectName("frmCargoManifest");
     command("tlbtnExport", "export", [this] { Export(); });
     command("tlbtnImport", "imported", [this] { Import(); });
-    if (const Row query = selectRows("M_GQUERY", {{"UMR", umr}, {"DELETED", 0}}, "VERSION DESC, RECEIVEDDT DESC").first();
-        query.exists())
+    const Where queries = Where {{"UMR", umr}, {"DELETED", 0}}.raw("RID = (SELECT SID FROM M_CM WHERE UMR = ?)", {umr});
+    if (const Row query = selectRows("M_GQUERY", queries, "VERSION DESC, RECEIVEDDT DESC").first(); query.exists())
         command("tlbtnViewGQ", "queried", [this, key = MessageKey::of("EMQU01", query)] { viewQuery(key); });
 
     auto *printed = new QMenu(this);

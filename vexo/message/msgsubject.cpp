@@ -160,8 +160,9 @@ QString messageName(const MessageKey &message, const Row &header, bool sysLang)
         return messageName(message.type, header, sysLang);
     if (type.sharesTables()) // an ID says nothing
         return name;
-    const QString caption = type.outgoing ? aVexo_common->GetRefKeyDesc(message.type, sysLang) : "ICR";
-    return QStringLiteral("%1 (%2 : %3)").arg(name, caption, message.values.last().toString());
+    return type.outgoing ? QStringLiteral("%1 (%2 : %3)")
+                               .arg(name, aVexo_common->GetRefKeyDesc(message.type, sysLang), message.values.first().toString())
+                         : QStringLiteral("%1 (ICR : %2)").arg(name, message.values.last().toString());
 }
 
 QString messageTitle(const QString &messageType, const Row &header)

@@ -72,7 +72,7 @@ MessageWindow *openReply(const QString &messageType, const Question &question, c
     const MessageKey reply {messageType, {question.reference, question.company}};
     if (IsMsgAlreadyOpen(reply.type, reply))
         return openWindow(reply.type)->message() == reply ? openWindow(reply.type) : nullptr;
-    const Lock lock = Lock::take(::messageType(messageType).lock + reply.text());
+    const Lock lock = Lock::take(::messageType(messageType).lock + question.reference);
     if (!lock)
         throw texts.error("ERR_REPLY_LOCKED", question.reference);
     const Row there = reply.header();

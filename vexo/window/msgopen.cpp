@@ -135,7 +135,7 @@ MessageWindow *openMessage(const MessageKey &message)
 
 MessageWindow *openNewMessage(const MessageKey &message)
 {
-    const Lock lock = Lock::take(messageType(message.type).lock + message.text());
+    const Lock lock = Lock::take(messageType(message.type).lock + message.values.first().toString());
     return lock ? showMessage(message) : nullptr;
 }
 

@@ -58,15 +58,17 @@ void markReferences(const MessageKey &message, const Row &header, bool answered)
     }
 }
 
-// Answers go out once. What is refused takes back those that came with it alone; until version 1.0 nobody noted which.
-void markSubmitted(const MessageKey &message, const QVariant &interchange, bool submitted)
+// Answers go out once, with the interchange that they were signed for. Until version 1.0 nobody noted which.
+void markSubmitted(const Where &answers, const QVariant &interchange, bool submitted)
 {
-    Where answers = message.where().is("SUBMITTED", !submitted);
-    if (submitted)
-        answers.isNot("QRY_RESPONSE", "");
-    else
-        answers.anyOf({{{"ICR", interchange}}, {{"ICR", ""}}});
-    updateData("M_QRDTL", {{"SUBMITTED", submitted}, {"ICR", interchange}}, answers);
+    updateData("M_QRDTL", {{"SUBMITTED", submitted}, {"ICR", interchange}},
+        Where(answers).is("SUBMITTED", !submitted).anyOf({{{"ICR", interchange}}, {{"ICR", ""}}}));
+}
+
+// A response that was sent can be signed again for an answer that customs lack.
+void reopen(const Where &response)
+{
+    changeStatus("M_QR", 0, generalStatus & ~SetGenStatus(gsPrepared, 0), Where(response).raw("(STATUS & 8) <> 0")); // sent
 }
 
 void markAnswers(const MessageKey &message, const Row &header, const QVariant &interchange, bool answered)
@@ -74,9 +76,13 @@ void markAnswers(const MessageKey &message, const Row &header, const QVariant &i
     if (message.type == "EMCM01" || message.type == "EMMT01") {
         markReferences(message, header, answered);
     } else if (message.type == "EMQR01") {
-        markSubmitted(message, interchange, answered);
+        const Where answers = message.where().isNot("QRY_RESPONSE", "");
+        markSubmitted(answers, interchange, answered);
+        const bool open = countRows("M_QRDTL", Where(answers).is("SUBMITTED", false));
+        if (open)
+            reopen(message.where());
         if (const MessageType *asked = answeredType(header.text("RESPONSE_IND")))
-            markAnswered(*asked, header.text("REF_NO"), header, answered);
+            markAnswered(*asked, header.text("REF_NO"), header, answered && !open);
     } else if (message.type == "EMDR01") {
         const QVariant sent = answered ? CurrentDT().toString("yyyy/MM/dd HH:mm") : QVariant();
         const Where notice {{"RID", header.value("SID")}, {"DN_REFNO", header.value("REF_NO")}};
@@ -281,8 +287,8 @@ void reopenAnswers(const Record &query, const Rows &before)
     if (changed.isEmpty())
         return;
     const Where response {{"REF_NO", query.value("QUERY_REF_NO")}, {"SID", query.value("RID")}};
-    if (updateData("M_QRDTL", {{"SUBMITTED", false}}, Where(response).is("SUBMITTED", true).in("QUERY_ITEMNO", changed)))
-        changeStatus("M_QR", 0, generalStatus & ~SetGenStatus(gsPrepared, 0), Where(response).raw("(STATUS & 8) <> 0")); // sent
+    if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", query.value("ICR")}}, Where(response).in("QUERY_ITEMNO", changed)))
+        reopen(response);
 }
 
 // Customs correct a message by another one under its reference. Each detail that it names takes the place of the one that is

@@ -28,6 +28,7 @@ protected:
             {{"SID", "S1"}, {"MSG_ID", type}, {"REF_NO", key}, {"UXR", umr}, {"ICR", icr}, {"FILENAME", "/elsewhere/" + name}})
                            .toInt();
         insertData("MSG_FLDR", {{"UR", UR}, {"FLDR_CODE", "OUTBOX"}});
+        updateData("M_QRDTL", {{"ICR", icr}}, {{"SUBMITTED", false}});
     }
     bool send() { return sendOutbox(out, report); }
     bool receive(const QString &text)
@@ -246,6 +247,19 @@ TEST_F(Transport, WhatARefusalCoversIsSentAgainAndNoMore)
     updateData("M_QR", {{"STATUS", 1}}, {}); // changed before the answer came
     EXPECT_TRUE(receive(answer("I3", "UD")));
     EXPECT_EQ(selectRow("M_QRDTL", {{"SUBMITTED", false}}).toInt("QUERY_ITEMNO"), 2);
+
+    // What is refused while the next response waits in the outbox isn't in that one.
+    updateData("M_QR", {{"STATUS", 7}}, {});
+    file("EMQR01", "Q1", "I4");
+    EXPECT_TRUE(send());
+    EXPECT_EQ(status("M_QR"), sent);
+    answerItem(3);
+    updateData("M_QR", {{"STATUS", 7}}, {});
+    file("EMQR01", "Q1", "I5");
+    EXPECT_TRUE(receive(answer("I4", "AE")));
+    EXPECT_TRUE(send());
+    EXPECT_EQ(selectRows("M_QRDTL", {{"SUBMITTED", false}}).values("QUERY_ITEMNO"), QVariantList({2}));
+    EXPECT_EQ(status("M_QR"), 1);
 }
 
 TEST_F(Transport, AFaultCostsItsOwnMessageOnly)

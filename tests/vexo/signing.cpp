@@ -204,6 +204,7 @@ TEST_F(SigningTest, StatusWordsFollowTheType)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"STATUS", 0x2B}});
     insertData("M_QR", {{"SID", ""}, {"REF_NO", "Q1"}, {"STATUS", 0x4B}});
+    insertRows("M_QRDTL", {"SID", "REF_NO", "QUERY_ITEMNO", "SUBMITTED"}, {{"", "Q1", 1, true}, {"", "Q1", 2, false}});
     insertData("M_ACK_DR", {{"SID", ""}, {"REF_NO", "D1"}, {"STATUS", 0x4B}});
     insertData("M_CI", {{"SID", "DEMO001"}, {"SEQUENCE", 3}, {"MSG_FUNC", "9"}, {"STATUS", 0x4B}});
     const int id =
@@ -233,6 +234,7 @@ TEST_F(SigningTest, StatusWordsFollowTheType)
         EXPECT_FALSE(entry.text("SUBJECT").isEmpty());
     }
     EXPECT_TRUE(selectRow("MSG_LOG", {{"MSG_ID", "EMDL01"}}).text("DETAILS").startsWith("UMR A1"));
+    EXPECT_EQ(selectRows("M_QRDTL", {{"ICR", "R"}}).values("QUERY_ITEMNO"), QVariantList({2})); // the answer that it brings
 }
 
 // Out, back, changed and out again: the second version tells what is new in it, the first stays as it was.

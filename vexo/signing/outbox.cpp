@@ -33,6 +33,8 @@ void fileInOutbox(const SignedMessage &filed)
     // Whoever changes or sends a message changes its status.
     if (updateData(table, changes, filed.message.where().is("STATUS", filed.status)) != 1)
         throw texts.error("MSG_CHANGED");
+    if (filed.message.type == "EMQR01") // the answers that it brings
+        updateData("M_QRDTL", {{"ICR", filed.reference}}, filed.message.where().is("SUBMITTED", false));
     const Row header = filed.message.header();
 
     const OutboxTexts line = type.outboxTexts(filed.message, header);

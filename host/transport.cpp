@@ -61,8 +61,9 @@ void markReferences(const MessageKey &message, const Row &header, bool answered)
 // Answers go out once, with the interchange that they were signed for. Until version 1.0 nobody noted which.
 void markSubmitted(const Where &answers, const QVariant &interchange, bool submitted)
 {
+    const bool noted = countRows("M_QRDTL", Where(answers).is("ICR", interchange));
     updateData("M_QRDTL", {{"SUBMITTED", submitted}, {"ICR", interchange}},
-        Where(answers).is("SUBMITTED", !submitted).anyOf({{{"ICR", interchange}}, {{"ICR", ""}}}));
+        Where(answers).is("SUBMITTED", !submitted).is("ICR", noted ? interchange : QVariant()));
 }
 
 // A response that was sent can be signed again for an answer that customs lack.

@@ -233,6 +233,7 @@ TEST_F(Transport, WhatARefusalCoversIsSentAgainAndNoMore)
     file("EMQR01", "Q1", "I1");
     EXPECT_TRUE(send());
     EXPECT_TRUE(receive(answer("I1", "ACK")));
+    updateData("M_QRDTL", {{"ICR", {}}}, {}); // as an earlier version left it
     answerItem(2);
     updateData("M_QR", {{"STATUS", 7}}, {});
     file("EMQR01", "Q1", "I2");

@@ -323,6 +323,7 @@ TEST_F(RepliesTest, TheListBeginsWithTheVoyageInQuestion)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"TXPRT_MODE", "1"}});
     insertData("M_CM", {{"UMR", "A2"}, {"SID", "S1"}, {"TXPRT_MODE", "1"}});
+    insertData("M_CM", {{"UMR", "A3"}, {"SID", "S2"}, {"TXPRT_MODE", "1"}}); // another company wasn't asked
     TfrmReplyExisting dialog(query("Q1", 1), "EMCM01");
     auto *list = dialog.findChild<QTableView *>("wdbgrdReplyExisting");
     EXPECT_EQ(list->model()->rowCount(), 1);

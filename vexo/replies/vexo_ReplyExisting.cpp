@@ -75,7 +75,8 @@ void TfrmReplyExisting::search()
 {
     guarded([&] {
         const ::MessageType &type = ::messageType(m_type);
-        const Where where = visibleMessages(type).all(m_search->search().where);
+        const QVariant company = m_question.values.first(); // another one's message wouldn't count as an answer
+        const Where where = visibleMessages(type).is(type.party, company).all(m_search->search().where);
         const QString own = type.sharesTables() ? "ID, MSG_ID, VERSION, CR_BR" : "DUPLICATE, DUP_UMR";
         const Rows rows = selectRows(type.table, where, QString(type.key) + " DESC", shownColumns + own);
         m_list->setMessages(type, rows);

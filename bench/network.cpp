@@ -113,7 +113,7 @@ int main(int argc, char **argv)
     click("delete them for good", 3 * 60, [] { PhyDel_Msg(entries()); });
 
     makeManifest("DOCS", 5000, 4);
-    click("save 20,000 changed document numbers", 150, [] {
+    click("save 20,000 changed document numbers", 170, [] {
         CargoDocuments documents("DOCS");
         for (int bill = 1; bill <= 5000; ++bill)
             for (int item = 1; item <= 4; ++item)

@@ -67,7 +67,7 @@ private:
 // What the program's own ways are compared with.
 inline QSqlQuery bareQuery(const QString &sql)
 {
-    QSqlQuery query(QSqlDatabase::database("ovra"));
+    QSqlQuery query(QSqlDatabase::database(QSqlDatabase::connectionNames().constFirst()));
     query.setForwardOnly(true);
     if (!query.prepare(sql))
         qFatal("%s", qPrintable(sql));

@@ -44,13 +44,17 @@ int main(int argc, char **argv)
 
     ValidationResult result;
     const int before = Connection::instance().statements();
-    result = validateMessage("EMCM01", "A1");
+    result = validateMessage({"EMCM01", {"A1"}});
     const int statements = Connection::instance().statements() - before;
     std::printf("%s, %d statements\n%s", result.clean ? "clean" : "NOT CLEAN", statements,
         qPrintable(result.failure + result.log().left(500)));
 
     compare(
-        "validate 30,000 consignments", 3, [&] { result = validateMessage("EMCM01", "A1"); }, "read their rows",
+        "validate 30,000 consignments", 3,
+        [&] {
+            result = validateMessage({"EMCM01", {"A1"}});
+        },
+        "read their rows",
         [] {
             for (const char *table : {"M_CM", "M_MASTER", "M_CNSGNT", "M_CARGO"})
                 selectRows(table, {{"UMR", "A1"}});

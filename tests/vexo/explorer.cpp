@@ -410,6 +410,24 @@ TEST_F(ExplorerTest, OneWorkstationAtATimeTakesAMessageOut)
     EXPECT_EQ(countRows("MSG_FLDR"), 1);
 }
 
+TEST_F(ExplorerTest, ARightThatIsWithdrawnMeanwhileChangesNoFolder)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", 3}});
+    insertData("M_CM", {{"UMR", "A2"}, {"SID", "S1"}, {"STATUS", 7}});
+    ASSERT_TRUE(trash({"EMCM01", {"A1"}}));
+    const QVariant deleted = selectRow("MSG_LOG", {}).value("UR");
+    const int outbox = common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A2", "");
+    common.InsertMsgFldr(outbox, "OUTBOX");
+    data.rights = [](const QString &, Right right) { return right == Right::OpenOrCreate; };
+    const MessageAnswers answers;
+    EXPECT_FALSE(RestoreMsgFromTrashBox({deleted}));
+    EXPECT_FALSE(PhyDel_Msg({deleted}));
+    EXPECT_FALSE(Delete_Outbox({outbox}));
+    EXPECT_EQ(answers.messages().filter("no longer have the right").size(), 3);
+    EXPECT_EQ(countRows("MSG_FLDR"), 2);
+    EXPECT_EQ(countRows("M_CM", {{"DELETED", true}}), 1);
+}
+
 TEST_F(ExplorerTest, OpeningHeedsTheMessagesState)
 {
     const auto add = [](const char *umr, int status, const Fields &fields = {}) {

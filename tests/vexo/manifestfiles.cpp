@@ -220,8 +220,12 @@ TEST_F(ManifestFilesTest, TheExportWindowWritesWhatItCan)
         EXPECT_EQ(countRows("M_CM", {{"TOTALLOCK", true}}), 2);
         window.reject();
     }
-    ExportPath.clear();
     TfrmVexo_Export window({"A2"}, nullptr);
+    data.rights = [](const QString &, Right) { return false; }; // withdrawn while the window was open
+    window.ProcessExport();
+    EXPECT_EQ(window.findChild<QLabel *>("lblFail")->text(), "1");
+    data.rights = [](const QString &, Right) { return true; };
+    ExportPath.clear();
     window.ProcessExport();
     EXPECT_EQ(window.findChild<QLabel *>("lblProcess")->text(), "Done. Not exported: 1");
     EXPECT_EQ(countRows("M_CM", {{"TOTALLOCK", true}}), 1);

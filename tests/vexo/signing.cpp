@@ -439,6 +439,16 @@ TEST_F(SigningTest, WhatChangesMeanwhileIsNotFiled)
     EXPECT_EQ(countRows("MSG_LOG"), 0);
 }
 
+TEST_F(SigningTest, ARightThatIsWithdrawnMeanwhileSignsNothing)
+{
+    const MessageAnswers answers;
+    const auto results = sign({manifest("A1"), manifest("A2")}, "secret",
+        [&](SignDialog &) { data.rights = [](const QString &, Right right) { return right != Right::Sign; }; });
+    EXPECT_EQ(outcomes(results), (QList<int> {SignResult::Failed, SignResult::Failed}));
+    EXPECT_TRUE(results.last().reason.contains("no longer have the right"));
+    EXPECT_EQ(countRows("MSG_LOG"), 0);
+}
+
 TEST_F(SigningTest, ASecondStartIsRefused)
 {
     const QList<MessageKey> messages {manifest("A1"), manifest("A2")};

@@ -568,8 +568,7 @@ void TfrmOpenVexoMsg::repairSelected()
     const QList<MessageKey> messages = selected();
     if (messages.size() != 1)
         return;
-    if (!Host::instance().data->accessAllowed("VEXO", MessageState::now(messages.first()).party, Right::OpenOrCreate))
-        throw texts.error("MSG_NO_RIGHT_OPEN");
+    requireRight(MessageState::now(messages.first()).party, Right::OpenOrCreate);
     CreateAdvProp(messages.first(), window());
     refresh();
 }

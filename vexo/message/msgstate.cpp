@@ -174,6 +174,12 @@ QString refusalToSign(const MessageKey &message, const Row &header)
     return reasonAgainst(Act::Sign, message, state);
 }
 
+void requireRight(const QString &company, Right right)
+{
+    if (!Host::instance().data->accessAllowed("VEXO", company, right))
+        throw texts.error(right == Right::OpenOrCreate ? "MSG_NO_RIGHT_OPEN" : "MSG_NO_RIGHT");
+}
+
 bool isConcluded(const QString &messageType, int status)
 {
     return messageType == "EMDL01" && IsGeneralStatus(gsACK, status);

@@ -56,6 +56,9 @@ bool opensAtOnce(const MessageKey &message);
 QString refusalToSign(const MessageKey &message);
 QString refusalToSign(const MessageKey &message, const Row &header);
 
+// Throws Error when a right is gone that a window or a question began with.
+void requireRight(const QString &company, Right right);
+
 // Customs have acknowledged it, and it has no next version: nobody may change it any more.
 bool isConcluded(const QString &messageType, int status);
 

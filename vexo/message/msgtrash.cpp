@@ -22,6 +22,17 @@ Rows lockEntries(const Where &filed)
     return folders.isEmpty() ? Rows() : selectRows("MSG_LOG", Where().in("UR", folders.values("UR")));
 }
 
+// Those that a user has chosen.
+Rows lockEntries(const Where &filed, Right right)
+{
+    const Rows entries = lockEntries(filed);
+    if (entries.isEmpty())
+        throw texts.error("MSG_ENTRY_GONE");
+    for (const Row entry : entries)
+        requireRight(entry.text(messageType(entry.text("MSG_ID")).party), right);
+    return entries;
+}
+
 Rows lockEntries(const QList<MessageKey> &messages, const QString &folder)
 {
     const Where which = MessageKey::inLog(messages);
@@ -166,9 +177,7 @@ bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals, QSet<QSt
 // Takes entries out of the trash, with any other of the same messages.
 Messages takeOut(const QVariantList &URs, LogEntry &log)
 {
-    const Rows entries = lockEntries(Where().in("UR", URs));
-    if (entries.isEmpty())
-        throw texts.error("MSG_ENTRY_GONE");
+    const Rows entries = lockEntries(Where().in("UR", URs), Right::Delete);
     removeEntries(entries);
     const Messages messages = messagesOf(entries);
     QStringList names;
@@ -206,9 +215,7 @@ bool removeSignatures(const QVariantList &URs)
 {
     return guarded([&] {
         Transaction transaction;
-        const Rows entries = lockEntries(Where {{"FLDR_CODE", "OUTBOX"}}.in("UR", URs));
-        if (entries.isEmpty())
-            throw texts.error("MSG_ENTRY_GONE");
+        const Rows entries = lockEntries(Where {{"FLDR_CODE", "OUTBOX"}}.in("UR", URs), Right::Sign);
         unsign(transaction, messagesOf(entries), entries);
         transaction.commit();
     });

@@ -135,6 +135,7 @@ Addresses addressesOf(const QString &company)
 void signMessage(const Entry &entry, const SigningKey &key, const std::function<void()> &step)
 {
     const QString company = entry.company();
+    requireRight(company, Right::Sign);
     const Addresses addresses = addressesOf(company);
     const QString reference = GetICRNo(company);
     if (reference.isEmpty())

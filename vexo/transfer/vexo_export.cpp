@@ -1,6 +1,7 @@
 #include "vexo/transfer/vexo_export.h"
 
 #include "commkit/captions.h"
+#include "vexo/message/msgstate.h"
 
 #include <QCoreApplication>
 #include <QDialogButtonBox>
@@ -208,6 +209,7 @@ bool TfrmVexo_Export::exportOne(const QString &umr)
     if (!m_locks.contains({"EMCM01", {umr}}))
         throw texts.error("ERR_IN_USE");
     const Row manifest = selectRow("MSG_VEXO", {{"UMR", umr}});
+    requireRight(manifest.text("SID"), Right::OpenOrCreate);
     QString name = umr + "-" + manifest.text("SEQUENCE") + ".xml";
     if (QFile::exists(ExportPath + name)) {
         name = askExportName(name, this);

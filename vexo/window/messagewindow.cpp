@@ -172,12 +172,9 @@ RowContext MessageWindow::rowContext()
 
 // ---- Its status
 
-// It may have been withdrawn since the window opened.
 void MessageWindow::requireRight() const
 {
-    const char *party = messageType(m_message.type).party;
-    if (!Host::instance().data->accessAllowed("VEXO", m_header.text(party), Right::OpenOrCreate))
-        throw Texts("vexo_openform.lng").error("MSG_NO_RIGHT_OPEN");
+    ::requireRight(m_header.text(messageType(m_message.type).party), Right::OpenOrCreate);
 }
 
 void MessageWindow::resetStatus(Transaction &t)

@@ -144,6 +144,11 @@ TEST_F(EditorTest, APageOpensWhenTheColleagueHasLeft)
     EXPECT_TRUE(QTest::qWaitForWindowActive(editor));
     QCoreApplication::processEvents();
     EXPECT_TRUE(editor->isReadOnly());
+    {
+        const MessageAnswers answers;
+        editor->validate();
+        EXPECT_EQ(answers.messages(), QStringList("You have no right to open messages of this company."));
+    }
     data.rights = [](const QString &, Right) { return true; };
     QEvent back(QEvent::ActivationChange);
     QCoreApplication::sendEvent(editor, &back);

@@ -257,6 +257,7 @@ void MessageWindow::validate()
     ValidationResult result;
     QString examined;
     try {
+        requireRight();
         const Row before = stored();
         examined = lastChange(before);
         const int status = ResetGenStatus(gsCompleted, before.toInt("STATUS"));

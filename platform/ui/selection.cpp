@@ -55,7 +55,7 @@ void ListPlace::restore(bool byUser, int column)
     const QAbstractItemModel &model = *m_list.model();
     const int count = model.rowCount(), last = int(m_ids.size()) - 1;
     QHash<QString, int> rows;
-    for (int row = 0; row < count; ++row)
+    for (int row = count - 1; row >= 0; --row) // of several the first
         rows.insert(m_id(row), row);
     const auto now = [&](int former) { return rows.value(m_ids.value(former), -1); };
     // The first that is still there on the way from one former row to another.

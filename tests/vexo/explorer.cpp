@@ -855,6 +855,8 @@ TEST_F(SearchTest, ManifestsAreFoundByWhatLiesBelowThem)
     explorer.refresh();
     EXPECT_EQ(grid->selectionModel()->selectedRows().size(), 1);
     EXPECT_EQ(grid->currentIndex().row(), 1);
+    emit dckfrmSearch->closeAsked();
+    EXPECT_EQ(explorer.selected(), (QList<MessageKey> {{"EMCM01", {"A"}}})); // still, among all
 }
 
 TEST_F(SearchTest, QueriesAreFoundWithoutTheirReminders)

@@ -51,8 +51,9 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     const bool same = messageType == m_list->messageType(), inLines = isInLines(messageType);
     const ListType &list = inLines ? subjectType(messageType) : listType(messageType);
     const int column = currentIndex().column();
-    const bool atTop = same && search == m_list->search() && verticalScrollBar()->value() == 0;
-    ListPlace place(*this, [this](int row) { return m_list->rowId(row); });
+    const bool sameRows = search == m_list->search(); // another search may list other parts of the same messages
+    const bool atTop = same && sameRows && verticalScrollBar()->value() == 0;
+    ListPlace place(*this, [this, sameRows](int row) { return sameRows ? m_list->rowId(row) : m_list->id(row); });
 
     QString sort = list.sort;
     Qt::SortOrder order = Qt::DescendingOrder;

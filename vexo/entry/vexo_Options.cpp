@@ -51,6 +51,7 @@ public:
         edtPortCode->setObjectName("edtPortCode");
         edtLocation->setObjectName("edtLocation");
         m_list->setObjectName("wdbgrdPort");
+        m_list->setUniformItemSizes(true); // else the text of every port is measured
         layout->addWidget(m_list, 1);
         auto *buttons = new QHBoxLayout;
         layout->addLayout(buttons);
@@ -103,6 +104,7 @@ private:
         for (int i = 0; i < m_ports.size(); ++i)
             m_list->item(i)->setHidden(!matchesPattern(m_ports[i].text("PORT"), edtPortCode->text().trimmed())
                 || !matchesPattern(m_ports[i].text("LOCATION"), edtLocation->text().trimmed()));
+        m_list->doItemsLayout(); // else all that appear are painted once in the same place
     }
     void tickShown(Qt::CheckState state)
     {

@@ -99,7 +99,8 @@ int main(int argc, char **argv)
     editor->moveTo({Master, 1});
     click("move to the next bill", 2, [&] { editor->moveTo({Master, 2}); });
     editor->close();
-    updateData("M_CM", {{"STATUS", 3}}, {}); // all can be signed
+    updateData("M_CM", {{"STATUS", 3}, {"TOTALLOCK", true}}, {}); // all can be signed, but a program that was killed held them
+    click("list 101 manifests that are left locked", 4, [&] { explorer.refresh(); });
 
     listAll();
     click("sign 101 messages, until the dialog", 10, [&] { explorer.signSelected(); });

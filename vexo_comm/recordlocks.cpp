@@ -198,12 +198,16 @@ bool TVexo_common::ReleaseAbandonedLocks(const MessageType &type, const Rows &he
     const int total = headers.indexOf("TOTALLOCK"), users = headers.indexOf("LOCK_USR");
     bool released = false;
     QHash<QString, bool> gone {{GetUsrID().toUpper(), starting}};
+    QList<MessageKey> abandoned; // there may be thousands
+    QList<Lock> locks; // nobody takes one of them before its column says that it is free
     for (const Row row : headers) {
         if (row.value(total).toInt() == 1) {
             const MessageKey message = MessageKey::of(type.code, row);
             const QString name = totalLockName(message);
-            if (const Lock lock = Lock::take(name, 1); lock && !m_totalLocks.contains(name))
-                released |= updateData(type.table, {{"TOTALLOCK", false}}, message.where().is("TOTALLOCK", 1)) > 0;
+            if (const Lock lock = Lock::take(name, 1); lock && !m_totalLocks.contains(name)) {
+                abandoned << message;
+                locks << lock;
+            }
         }
         for (const QString &entry : row.value(users).toString().split(';', Qt::SkipEmptyParts)) {
             const QString user = entry.toUpper();
@@ -214,6 +218,8 @@ bool TVexo_common::ReleaseAbandonedLocks(const MessageType &type, const Rows &he
             released |= gone[user];
         }
     }
+    if (!abandoned.isEmpty())
+        released |= updateData(type.table, {{"TOTALLOCK", false}}, MessageKey::anyOf(abandoned).is("TOTALLOCK", 1)) > 0;
     return released;
 }
 

@@ -1001,6 +1001,9 @@ TEST_F(ExplorerTest, AMessageIsMarkedAsReplied)
     insertData("M_MD", {{"RID", "R"}, {"ICR", "1"}, {"DEMAND_NO", "D1"}, {"STATUS", 0x102}});
     TfrmOpenVexoMsg explorer;
     explorer.showMessages("EMMD01");
+    data.rights = [](const QString &, Right) { return false; };
+    EXPECT_THROW(explorer.markReplied(true), Error);
+    data.rights = [](const QString &, Right) { return true; };
     explorer.markReplied(true);
     EXPECT_EQ(selectRow("M_MD", {}).toInt("STATUS"), 0x1102);
     explorer.markReplied(false);

@@ -468,11 +468,13 @@ void TfrmOpenVexoMsg::openSelected()
 void TfrmOpenVexoMsg::markReplied(bool replied)
 {
     const MessageKey message = selected().first();
-    const char *table = ::messageType(message.type).table;
-    const QString name = messageName(message.type, message.header(), true);
+    const MessageType &type = ::messageType(message.type);
+    const Row header = message.header();
+    requireRight(header.text(type.party), Right::OpenOrCreate);
+    const QString name = messageName(message.type, header, true);
     action({texts, replied ? "SYS_SET_REPLIED" : "SYS_SET_NOT_REPLIED", {name}}, [&](Transaction &) {
         TVexo_common::ChangeStatus(
-            table, replied ? esReplied : SetGenStatus(gsPrepared, 0), replied ? 0 : esReplied, message.where());
+            type.table, replied ? esReplied : SetGenStatus(gsPrepared, 0), replied ? 0 : esReplied, message.where());
     });
     refresh();
 }

@@ -76,6 +76,7 @@ void TPopForm::Show()
         m_button->setChecked(true);
     place();
     qApp->installEventFilter(this);
+    m_awaited = true;
     show();
     activateWindow();
 }
@@ -126,6 +127,8 @@ void TPopForm::DoGetFormData(QString &text)
 
 bool TPopForm::event(QEvent *event)
 {
+    if (event->type() == QEvent::WindowActivate)
+        m_awaited = false;
     if (event->type() == QEvent::WindowDeactivate && isVisible())
         QTimer::singleShot(0, this, &TPopForm::deactivated); // the next window isn't active yet
     if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked)
@@ -135,9 +138,15 @@ bool TPopForm::event(QEvent *event)
     return QDialog::event(event);
 }
 
-// A press on the button that dropped the pop-up down takes it up again; the click must not open the next one.
+// A press on the button that dropped the pop-up down takes it up again; the click must not open the next one. What a fast
+// typist types before the desktop has activated the pop-up is meant for it, not for the field that opened it.
 bool TPopForm::eventFilter(QObject *object, QEvent *event)
 {
+    if (m_awaited && isVisible() && event->type() == QEvent::KeyPress && object->isWidgetType() && parentWidget() && focusWidget()
+        && static_cast<QWidget *>(object)->window() == parentWidget()->window()) {
+        QCoreApplication::sendEvent(focusWidget(), event);
+        return true;
+    }
     if (event->type() == QEvent::MouseButtonPress && isVisible() && object->isWidgetType()
         && !QApplication::activeModalWidget()) {
         const auto *widget = static_cast<QWidget *>(object);

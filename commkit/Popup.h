@@ -60,6 +60,7 @@ private:
     QPointer<QAbstractButton> m_button;
     QPointer<QWidget> m_source, m_anchor;
     QString m_value;
+    bool m_awaited = false; // shown, but not active yet
     bool m_leaving = false;
     bool m_waiting = false; // for a dialog that has come up over it
 };

@@ -72,6 +72,20 @@ TEST_F(OpenPopupTest, TakesTheFieldsTextAndGivesItsOwn)
     EXPECT_TRUE(closed());
 }
 
+TEST_F(OpenPopupTest, TakesWhatIsTypedBeforeTheDesktopHasActivatedIt)
+{
+    auto *next = new TPopForm(&window);
+    auto *search = new QLineEdit(next);
+    search->setFocus();
+    next->Show();
+    QTest::keyClicks(&edit, "ore");
+    EXPECT_EQ(search->text(), "ore");
+    EXPECT_EQ(edit.text(), "AB");
+    activate(next);
+    QTest::keyClicks(&edit, "C");
+    EXPECT_EQ(edit.text(), "ABC");
+}
+
 TEST_F(OpenPopupTest, ClosesWithoutWritingWhenTheUserGoesElsewhere)
 {
     popup->setValue("XY");

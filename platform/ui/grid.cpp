@@ -320,15 +320,24 @@ void Grid::mouseReleaseEvent(QMouseEvent *event)
         emit appendRequested();
 }
 
-// Tab goes from cell to cell and, behind the last one, on to the next field. A new row in which nothing was typed goes.
+// Tab goes to the next cell that can be typed into; without one this is the present cell.
+QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action != MoveNext && action != MovePrevious)
+        return QTableView::moveCursor(action, modifiers);
+    const int columns = m_model->columnCount(), cells = columns * m_model->rowCount(), step = action == MoveNext ? 1 : -1;
+    for (int at = currentIndex().row() * columns + currentIndex().column() + step; at >= 0 && at < cells; at += step)
+        if (const QModelIndex cell = m_model->index(at / columns, at % columns);
+            cell.flags() & Qt::ItemIsEditable && !isColumnHidden(cell.column()))
+            return cell;
+    return currentIndex();
+}
+
+// Behind the last cell Tab goes on to the next field. A new row in which nothing was typed goes.
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     const bool next = hint == QAbstractItemDelegate::EditNextItem, previous = hint == QAbstractItemDelegate::EditPreviousItem;
-    bool leaves = false;
-    if (next || previous) {
-        const QModelIndex at = currentIndex(), to = moveCursor(next ? MoveNext : MovePrevious, Qt::NoModifier);
-        leaves = to == at || (std::pair(to.row(), to.column()) > std::pair(at.row(), at.column())) != next;
-    }
+    const bool leaves = (next || previous) && moveCursor(next ? MoveNext : MovePrevious, Qt::NoModifier) == currentIndex();
     QTableView::closeEditor(editor, leaves ? QAbstractItemDelegate::NoHint : hint);
     if (state() == EditingState || !m_rows)
         return;

@@ -329,7 +329,7 @@ TEST_F(FormTest, WhatATypedTextMakesSuperfluousKeepsItsPlace)
 
 TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
 {
-    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}};
+    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}, {.column = "CARGO_ID", .title = "", .fixed = true}};
     DataSet documents;
     documents.open("M_SD", {{"UMR", "U"}});
     Grid grid(&page);
@@ -371,8 +371,9 @@ TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
     grid.setCurrentIndex(first);
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(first).center());
     QTest::keyClick(&grid, 'E'); // at once
-    type("3", Qt::Key_Return);
-    EXPECT_EQ(documents.text("DOC_REF", 0), "E3");
+    type("3", Qt::Key_Tab);
+    type("F4", Qt::Key_Return); // past what can't be typed into
+    EXPECT_EQ(documents.text("DOC_REF", 0) + documents.text("DOC_REF", 1), "E3F4");
 }
 
 TEST(Pictures, AllowWhatCanBecomeTheNumber)

@@ -522,10 +522,11 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
         QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), Qt::convertFromPlainText(edit->text()), m_control);
         return true;
     }
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
+        m_pause.invalidate(); // a word ends with the list in which it was typed, too
     if (event->type() == QEvent::FocusOut) {
         catchUp();
         m_point = -1;
-        m_pause.invalidate();
         if (!m_unfinished && !isFree() && m_spec.kind != FieldKind::Memo && !box)
             load(); // "12." and "26/1/5" read as they are stored
         emit left(!m_unfinished);

@@ -294,6 +294,8 @@ TEST_F(FormTest, ADropDownFindsNamesAsWellAsCodes)
     QTest::keyClicks(country->view(), "sg");
     QTest::keyClick(country->view(), Qt::Key_Return);
     EXPECT_EQ(data.text("LST_COUNTRY"), "SG");
+    QTest::keyClicks(country, "nl"); // a new word
+    EXPECT_EQ(data.text("LST_COUNTRY"), "NL");
 }
 
 TEST_F(FormTest, MoreThanACodeOpensItsSearchWithAllThatWasTyped)

@@ -1043,7 +1043,9 @@ TEST_F(ExplorerTest, AdvancedPropertiesLogWhatTheyChange)
     lockElsewhere("U2");
     window([](TfrmAdvProp &properties) {
         properties.findChild<QCheckBox *>("pnlCompleted")->click();
-        properties.findChild<QSpinBox *>("wwDBSpinVersion")->setValue(3);
+        auto *version = properties.findChild<QSpinBox *>("wwDBSpinVersion");
+        version->selectAll();
+        QTest::keyClicks(version, "3.5"); // 3, not 35
     });
     const Row log = selectRow("M_LOGST", {});
     EXPECT_EQ(log.text("REMARKS"), "Advanced properties: version from 1 to 3; status from 3 to 1");

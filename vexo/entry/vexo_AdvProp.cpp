@@ -31,6 +31,16 @@ constexpr GridColumn logColumns[] {
     {"REMARKS", "CAP_COL_REMARKS", 60},
 };
 
+// "1.5" is 1, as in fields; without its point it would be 15.
+class WholeNumberBox : public QSpinBox
+{
+protected:
+    QValidator::State validate(QString &text, int &caret) const override
+    {
+        return text.contains('.') ? QValidator::Intermediate : QSpinBox::validate(text, caret);
+    }
+};
+
 }
 
 // clang-format off
@@ -175,7 +185,7 @@ QWidget *TfrmAdvProp::versionPage()
         line(texts("CAP_DUP_UMR"), original);
 
     const auto number = [&](const char *name, const char *caption, int lowest, const char *column) {
-        auto *box = named(name, new QSpinBox);
+        auto *box = named(name, new WholeNumberBox);
         box->setRange(lowest, qMax(99, m_header.toInt(column)));
         box->setValue(m_header.toInt(column));
         connect(box, &QSpinBox::valueChanged, this, &TfrmAdvProp::change);

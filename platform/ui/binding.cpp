@@ -224,8 +224,11 @@ static std::pair<int, int> shared(const QString &a, const QString &b)
 // refused point takes along what is typed behind it.
 QString Binding::taken(const QString &before, QString text, int &caret)
 {
-    caret = int(singleLine(text.left(caret)).size());
-    text = singleLine(text);
+    const QRegularExpression form = numbers();
+    const bool number = !form.pattern().isEmpty();
+    const auto line = [&](const QString &one) { return number ? singleLine(one).trimmed() : singleLine(one); };
+    caret = int(line(text.left(caret)).size());
+    text = line(text);
     if (!before.endsWith(text.mid(caret))) // the program has set it
         caret = int(text.size());
     const QString old = before.chopped(text.size() - caret), now = text.left(caret);
@@ -234,8 +237,6 @@ QString Binding::taken(const QString &before, QString text, int &caret)
     if (m_spec.upperCase && text.toUpper().size() == text.size())
         text = text.toUpper();
 
-    const QRegularExpression form = numbers();
-    const bool number = !form.pattern().isEmpty();
     const auto fits = [&](const QString &one) { return !number || form.match(one).hasMatch(); };
     const bool goesOn = m_point == from && old.size() == from;
     const QString typed = text;

@@ -61,8 +61,9 @@ QPushButton *PickList::addButton(const char *name)
 void PickList::open(const QString &column, const QString &text)
 {
     reset();
-    if (!text.isEmpty() && m_rows.isActive() && !m_rows.locate({column}, {text}) && !findName(column, text))
-        moveTo(column, text);
+    if (!text.isEmpty() && m_rows.isActive() && !m_rows.locate({column}, {text.trimmed()}) && !findName(column, text)
+        && !moveTo(column, text))
+        m_grid->setCurrentIndex({}); // Enter takes no row that nobody chose
     m_edits.first()->setFocus();
     Show();
     m_edits.first()->end(false); // whoever was typing a name goes on
@@ -129,7 +130,7 @@ bool PickList::findName(const QString &column, const QString &text)
 
 void PickList::accept()
 {
-    if (m_readOnly || !m_rows.isActive() || m_rows.isEmpty())
+    if (m_readOnly || !m_rows.isActive() || !m_grid->currentIndex().isValid())
         return;
     TPopForm::accept();
     try {

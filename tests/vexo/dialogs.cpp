@@ -298,6 +298,16 @@ TEST_F(PickerTest, PortsAreFoundByWildcards)
     QTest::keyClick(name, Qt::Key_Return);
     QTest::keyClick(name, Qt::Key_Return);
     EXPECT_EQ(taken, "HKHKG");
+
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    taken.clear();
+    pickCode(&button, CodeTable::Ports, "Hnog K", take); // no port
+    name = list("frmVexoCodeSelect")->findChild<QLineEdit *>("edtLocation");
+    QTest::keyClick(name, Qt::Key_Return);
+    EXPECT_EQ(taken, "");
+    QTest::keyClick(name, Qt::Key_Down);
+    QTest::keyClick(name, Qt::Key_Return);
+    EXPECT_EQ(taken, "HONGA");
 }
 
 TEST_F(PickerTest, ForwardersOfTheMessageAreOffered)

@@ -228,12 +228,17 @@ void Grid::setEmptyText(const QString &text)
     viewport()->update();
 }
 
+int Grid::firstColumn() const
+{
+    for (int i = 0; i < m_model->columnCount(); ++i)
+        if (!isColumnHidden(i) && !m_model->column(i).fixed)
+            return i;
+    return 0;
+}
+
 void Grid::editRow(int row)
 {
-    int column = 0;
-    while (column < m_model->columnCount() - 1 && isColumnHidden(column))
-        ++column;
-    const QModelIndex cell = m_model->index(row, column);
+    const QModelIndex cell = m_model->index(row, firstColumn());
     setFocus();
     setCurrentIndex(cell);
     edit(cell);
@@ -267,7 +272,7 @@ void Grid::follow()
     if (currentIndex().row() == m_rows->recNo())
         return;
     m_following = true;
-    setCurrentIndex(m_model->index(m_rows->recNo(), qMax(0, currentIndex().column())));
+    setCurrentIndex(m_model->index(m_rows->recNo(), currentIndex().isValid() ? currentIndex().column() : firstColumn()));
     m_following = false;
 }
 

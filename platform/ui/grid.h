@@ -119,6 +119,7 @@ protected:
 
 private:
     void follow(); // shows the dataset's current row as current
+    int firstColumn() const; // where typing begins
     void share();
     QPointer<DataSet> m_rows;
     GridModel *m_model;

@@ -331,7 +331,7 @@ TEST_F(FormTest, WhatATypedTextMakesSuperfluousKeepsItsPlace)
 
 TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
 {
-    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}, {.column = "CARGO_ID", .title = "", .fixed = true}};
+    constexpr GridColumn columns[] = {{.column = "CARGO_ID", .title = "", .fixed = true}, {"DOC_REF", "", 10}};
     DataSet documents;
     documents.open("M_SD", {{"UMR", "U"}});
     Grid grid(&page);
@@ -369,7 +369,7 @@ TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
     type("", Qt::Key_Insert);
     type("", Qt::Key_Tab); // nothing typed
     EXPECT_EQ(documents.recordCount(), 2);
-    const QModelIndex first = grid.model().index(0, 0);
+    const QModelIndex first = grid.model().index(0, 1);
     grid.setCurrentIndex(first);
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(first).center());
     QTest::keyClick(&grid, 'E'); // at once

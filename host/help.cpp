@@ -8,7 +8,6 @@
 #include <QMainWindow>
 #include <QMenu>
 #include <QMenuBar>
-#include <QPointer>
 #include <QTextBrowser>
 #include <QVBoxLayout>
 
@@ -38,13 +37,12 @@ QString page(const QMainWindow *mainWindow) // which isn't there yet when the fi
 
 void showHelp()
 {
-    static QPointer<QDialog> window;
     auto *mainWindow = Host::instance().explorer ? qobject_cast<QMainWindow *>(Host::instance().explorer->window()) : nullptr;
     QWidget *dialog = QApplication::activeModalWidget(); // it blocks all windows but its own
-    if (window && dialog && window->parentWidget() != dialog)
-        delete window;
+    QWidget *owner = dialog ? dialog : mainWindow;
+    auto *window = owner ? owner->findChild<QDialog *>("frmHelp", Qt::FindDirectChildrenOnly) : nullptr;
     if (!window) {
-        window = new QDialog(dialog ? dialog : mainWindow);
+        window = new QDialog(owner);
         window->setObjectName("frmHelp");
         window->setWindowTitle(texts("CAP_FORM"));
         window->setAttribute(Qt::WA_DeleteOnClose);

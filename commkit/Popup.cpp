@@ -43,6 +43,14 @@ QWidget *dialogOwner()
     return window;
 }
 
+// Whether a window is the other one, or was opened by it.
+static bool isOf(const QWidget *window, const QWidget *other)
+{
+    while (window && window != other)
+        window = window->parentWidget() ? window->parentWidget()->window() : nullptr;
+    return window;
+}
+
 TPopForm::TPopForm(QWidget *owner) : QDialog(owner, Qt::Tool | Qt::FramelessWindowHint)
 {
     setAttribute(Qt::WA_DeleteOnClose);
@@ -129,10 +137,11 @@ bool TPopForm::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowActivate)
         m_awaited = false;
+    // The next window isn't active yet. When a press on the button activates it, that press is still to come.
     if (event->type() == QEvent::WindowDeactivate && isVisible())
-        QTimer::singleShot(0, this, &TPopForm::deactivated); // the next window isn't active yet
+        QTimer::singleShot(m_button && m_button->underMouse() ? 100 : 0, this, &TPopForm::deactivated);
     if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked)
-        m_waiting = event->type() == QEvent::WindowBlocked && isOwn(QApplication::activeWindow());
+        m_waiting = event->type() == QEvent::WindowBlocked && isOf(QApplication::activeWindow(), this);
     if (event->type() == QEvent::WindowUnblocked && isVisible())
         activateWindow(); // the dialog that it had opened is closed
     return QDialog::event(event);
@@ -147,10 +156,10 @@ bool TPopForm::eventFilter(QObject *object, QEvent *event)
         QCoreApplication::sendEvent(focusWidget(), event);
         return true;
     }
-    if (event->type() == QEvent::MouseButtonPress && isVisible() && object->isWidgetType()
-        && !QApplication::activeModalWidget()) {
+    const QWidget *dialog = QApplication::activeModalWidget();
+    if (event->type() == QEvent::MouseButtonPress && isVisible() && object->isWidgetType() && (!dialog || isOf(this, dialog))) {
         const auto *widget = static_cast<QWidget *>(object);
-        if (widget == m_button || (isChanged() && !isOwn(widget->window()))) {
+        if (widget == m_button || (isChanged() && !isOf(widget->window(), this))) {
             QTimer::singleShot(0, this, &TPopForm::tryToLeave);
             return true;
         }
@@ -158,17 +167,10 @@ bool TPopForm::eventFilter(QObject *object, QEvent *event)
     return QDialog::eventFilter(object, event);
 }
 
-bool TPopForm::isOwn(const QWidget *window) const
-{
-    while (window && window != this)
-        window = window->parentWidget() ? window->parentWidget()->window() : nullptr;
-    return window;
-}
-
 void TPopForm::deactivated()
 {
     const QWidget *active = QApplication::activeWindow();
-    if (active && !isOwn(active)) // without an active window, the user is in another program
+    if (active && !isOf(active, this)) // without an active window, the user is in another program
         tryToLeave();
 }
 

@@ -53,7 +53,6 @@ protected:
 
 private:
     void place();
-    bool isOwn(const QWidget *window) const; // this one, or one that it has opened
     void deactivated();
     void tryToLeave();
 

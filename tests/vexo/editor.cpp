@@ -104,6 +104,7 @@ TEST_F(EditorTest, WhoIsFirstOnANodeEditsIt)
     EXPECT_EQ(usersOfManifest(), "U1;");
     data.user = "U1";
     EXPECT_TRUE(first->close());
+    EXPECT_FALSE(first->moveTo(bill3)); // by a click that came with the last one
     EXPECT_EQ(usersOfManifest(), "");
     EXPECT_EQ(usersOn(bill3), "");
     EXPECT_TRUE(frmCargoManifest.isNull());

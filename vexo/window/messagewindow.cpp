@@ -405,6 +405,9 @@ void MessageWindow::closeEvent(QCloseEvent *event)
         m_findings->close();
     ValidationLog::forget(m_message.type);
     QSettings().setValue(m_message.type + "/geometry", saveGeometry());
+    // Clicks and keys that came with the one that closes it would mark the message again.
+    m_busy = true;
+    setEnabled(false);
     event->accept();
     emit left();
 }

@@ -54,8 +54,11 @@ protected:
     }
     bool closed()
     {
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        return !popup;
+        const auto gone = [this] {
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+            return !popup;
+        };
+        return QTest::qWaitFor(gone, 200);
     }
 };
 
@@ -129,8 +132,9 @@ TEST_F(OpenPopupTest, ItsButtonClosesItAndOpensNoOther)
 {
     int clicks = 0;
     QObject::connect(&button, &QToolButton::clicked, [&] { ++clicks; });
+    button.setAttribute(Qt::WA_UnderMouse);
+    activate(&window); // as a desktop does before the press arrives
     QTest::mouseClick(&button, Qt::LeftButton);
-    QTest::qWait(1);
     EXPECT_TRUE(closed());
     EXPECT_EQ(clicks, 0);
     QTest::mouseClick(&button, Qt::LeftButton);

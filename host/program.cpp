@@ -26,6 +26,7 @@
 #include <QLibrary>
 #include <QThread>
 #include <QTimer>
+#include <QWindow>
 
 #include <iostream>
 #include <sys/resource.h>
@@ -45,6 +46,10 @@ public:
     // The last resort for an error that a window forgot to catch, and for the help's key, which dialogs keep from the menu.
     bool notify(QObject *receiver, QEvent *event) override
     {
+        // A second click on OK, while the first one was at work, finds its window closed. Qt would run the command again.
+        if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress) && receiver->isWindowType()
+            && !static_cast<QWindow *>(receiver)->isVisible())
+            return true;
         if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->matches(QKeySequence::HelpContents)) {
             showHelp();
             return true;

@@ -405,9 +405,7 @@ void MessageWindow::closeEvent(QCloseEvent *event)
         m_findings->close();
     ValidationLog::forget(m_message.type);
     QSettings().setValue(m_message.type + "/geometry", saveGeometry());
-    // Clicks and keys that came with the one that closes it would mark the message again.
-    m_busy = true;
-    setEnabled(false);
+    m_busy = true; // a page that was clicked shortly before would mark the message again
     event->accept();
     emit left();
 }

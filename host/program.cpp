@@ -47,7 +47,7 @@ public:
     bool notify(QObject *receiver, QEvent *event) override
     {
         // A second click on OK, while the first one was at work, finds its window closed. Qt would run the command again.
-        if ((event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress) && receiver->isWindowType()
+        if (receiver->isWindowType() && event->isInputEvent() && event->type() != QEvent::MouseButtonRelease
             && !static_cast<QWindow *>(receiver)->isVisible())
             return true;
         if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->matches(QKeySequence::HelpContents)) {

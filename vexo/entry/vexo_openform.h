@@ -1,4 +1,5 @@
-// The explorer: the list of the messages of one type, with what can be done to them, and the summary of what is due.
+// The explorer: the list of the messages of one type, with what can be done to them, and the summary of what is due. Its menus
+// are in listmenus.cpp, what their commands do in messagecommands.cpp.
 #pragma once
 
 #include "vexo/message/msgsearch.h"

@@ -1,0 +1,71 @@
+#include "commkit/CustDialogs.h"
+#include "tests/vexo/explorer.h"
+#include "vexo/entry/vexo_AdvProp.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QSpinBox>
+#include <QTimer>
+
+namespace {
+
+TEST_F(ExplorerTest, AStatusBringsAndTakesOthersAlong)
+{
+    struct Case
+    {
+        const char *panel;
+        int before, after;
+    };
+    for (const Case &one : {Case {"pnlCompleted", 0x0F, 0x01}, {"pnlCompleted", 0x01, 0x03}, {"pnlSE", 0xCF, 0x43},
+             {"pnlSent", 0x80, 0x0F}, {"pnlDetained", 0x400, 0x200}, {"pnlReleased", 0x203, 0x601}, {"pnlSigned", 0x103, 0x07}})
+        for (const StatusClick &click : statusClicks)
+            if (click.panel == QLatin1String(one.panel)) {
+                EXPECT_EQ(clicked(click, one.before), one.after) << one.panel << " " << one.before;
+            }
+}
+
+TEST_F(ExplorerTest, AdvancedPropertiesLogWhatTheyChange)
+{
+    insertData("M_CM", {{"UMR", "A"}, {"STATUS", 3}, {"SEQUENCE", 2}, {"VERSION", 1}, {"MSG_FUNC", "4"}, {"LOCK_USR", "U2;"}});
+    const MessageKey message {"EMCM01", {"A"}};
+    const auto window = [&](const std::function<void(TfrmAdvProp &)> &work) {
+        QTimer::singleShot(0, qApp, [&] {
+            auto *properties = dynamic_cast<TfrmAdvProp *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(properties);
+            work(*properties);
+            EXPECT_TRUE(properties->apply());
+            properties->reject();
+        });
+        const MessageAnswers answers {mrYes}; // it is locked
+        CreateAdvProp(message, nullptr);
+    };
+    lockElsewhere("U2");
+    window([](TfrmAdvProp &properties) {
+        properties.findChild<QCheckBox *>("pnlCompleted")->click();
+        auto *version = properties.findChild<QSpinBox *>("wwDBSpinVersion");
+        version->selectAll();
+        QTest::keyClicks(version, "3.5"); // 3, not 35
+    });
+    const Row log = selectRow("M_LOGST", {});
+    EXPECT_EQ(log.text("REMARKS"), "Advanced properties: version from 1 to 3; status from 3 to 1");
+    EXPECT_EQ(log.text("SEQ_NO") + log.text("MSG_FUNC") + log.text("UID"), "29U1");
+    EXPECT_EQ(selectRow("M_CM", {}).text("LOCK_USR"), "U2;"); // nobody's lock is lost by the way
+
+    const auto turnLock = [](TfrmAdvProp &properties) { properties.findChild<QCheckBox *>("chkLockFld")->click(); };
+    window(turnLock);
+    EXPECT_EQ(selectRow("M_CM", {}).text("LOCK_USR"), "");
+    window(turnLock);
+    common.ReleaseAbandonedLocks();
+    EXPECT_TRUE(selectRow("M_CM", {}).toBool("TOTALLOCK")); // it lasts
+    EXPECT_FALSE(common.TakeTotalLock(message, false));
+    window(turnLock);
+    EXPECT_FALSE(selectRow("M_CM", {}).toBool("TOTALLOCK"));
+
+    TfrmAdvProp late(message, selectRow("M_CM", message.where()), nullptr);
+    updateData("M_CM", {{"STATUS", 15}}, message.where());
+    const MessageAnswers answers({mrOk});
+    EXPECT_FALSE(late.apply());
+    EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), 15);
+}
+
+}

@@ -5,6 +5,7 @@
 #include "vexo/entry/summary.h"
 #include "vexo/entry/vexo_searchform.h"
 #include "vexo/message/changes.h"
+#include "vexo/message/msgsubject.h"
 #include "vexo/window/newmessage.h"
 
 #include <QHeaderView>

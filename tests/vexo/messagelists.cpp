@@ -6,10 +6,13 @@
 
 #include <QAbstractItemView>
 #include <QAction>
+#include <QApplication>
 #include <QHeaderView>
+#include <QHelpEvent>
 #include <QMenu>
 #include <QScrollBar>
 #include <QSignalSpy>
+#include <QToolTip>
 
 namespace {
 
@@ -248,6 +251,24 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
     }
     list.open(listType("EMCM01"), {}, Qt::AscendingOrder);
     EXPECT_EQ(list.cell(list.index(0, list.columnOf("UMR"))).marks, QStringList({"queried", "detained"}));
+}
+
+TEST_F(ExplorerTest, TheMouseMayRestAnywhereInAList)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"LOCK_USR", "U2;"}});
+    lockElsewhere("U2");
+    TfrmOpenVexoMsg explorer;
+    explorer.resize(900, 400);
+    explorer.show();
+    explorer.showMessages("EMCM01");
+    auto *grid = explorer.findChild<MessageGrid *>();
+    const auto tipAt = [&](const QPoint &at) {
+        QHelpEvent rest(QEvent::ToolTip, at, grid->viewport()->mapToGlobal(at));
+        QApplication::sendEvent(grid->viewport(), &rest);
+        return QToolTip::text();
+    };
+    EXPECT_NE(tipAt(grid->visualRect(grid->list().index(0, grid->list().columnOf("LOCK_USR"))).center()), "");
+    EXPECT_NO_THROW(tipAt(grid->viewport()->rect().bottomRight())); // below the last row
 }
 
 TEST_F(ExplorerTest, EveryListNamesItsColumnsAndShowsItsCells)

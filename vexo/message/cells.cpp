@@ -19,6 +19,8 @@ QVariant CellModel::data(const QModelIndex &index, int role) const
 bool CellPainter::helpEvent(
     QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option, const QModelIndex &index)
 {
+    if (!index.isValid()) // below the last row
+        return QStyledItemDelegate::helpEvent(event, view, option, index);
     const Cell cell = m_model->cell(index);
     QString tip = cell.tip;
     if (tip.isEmpty() && sizeHint(option, index).width() > option.rect.width())

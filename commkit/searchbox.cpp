@@ -180,6 +180,8 @@ QPushButton *SearchBox::addButton(const char *name, const QString &text)
 
 QString SearchBox::text(const QString &control) const
 {
+    if (control.isEmpty()) // would find any
+        return {};
     if (const auto *box = findChild<QComboBox *>(control))
         return box->isEditable() ? singleLine(box->currentText()) : box->currentData().toString();
     const auto *edit = findChild<QLineEdit *>(control);

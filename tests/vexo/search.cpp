@@ -99,8 +99,10 @@ TEST_F(SearchTest, QueriesAreFoundWithoutTheirReminders)
 
 TEST_F(SearchTest, EveryCriterionMakesAQuery)
 {
-    for (const MessageType &type : messageTypes())
+    for (const MessageType &type : archivedTypes())
         for (const auto place : {MessageSearchBox::Lists, MessageSearchBox::Archive}) {
+            if (place == MessageSearchBox::Lists && QLatin1String(type.code) == QLatin1String("AK"))
+                continue; // has no list
             MessageSearchBox box(type.tag, place);
             for (const auto *edit : box.findChildren<QLineEdit *>())
                 if (!edit->objectName().startsWith("qt_"))
@@ -109,7 +111,7 @@ TEST_F(SearchTest, EveryCriterionMakesAQuery)
                 list->setCurrentIndex(list->count() - 1);
             for (const auto *label : box.findChildren<QLabel *>())
                 EXPECT_FALSE(label->text().isEmpty()) << type.code;
-            EXPECT_NO_THROW(findMessages(type, box.wanted(), listType(type.code).order, 10)) << type.code;
+            EXPECT_NO_THROW(findMessages(type, box.wanted(), QString(type.aged) + " DESC", 10)) << type.code;
         }
 }
 

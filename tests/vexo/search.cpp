@@ -91,6 +91,8 @@ TEST_F(SearchTest, QueriesAreFoundWithoutTheirReminders)
 {
     insertRows("M_GQUERY", {"RID", "ICR", "QUERY_REF_NO", "STATUS"},
         {{"R", "1", "QRY0A", 4096}, {"R", "2", "QRY1A", 4097}, {"R", "3", "QR", 4352}});
+    panel("EMQU01");
+    EXPECT_EQ(host.status, "Messages: 3"); // nobody has answered them yet
     EXPECT_EQ(found("EMQU01", "cmbxQUReminder", "1", "QUERY_REF_NO"), "QRY0A");
     EXPECT_EQ(found("EMQU01", "cmbxQUReminder", "", "QUERY_REF_NO"), "QR QRY0A QRY1A");
     EXPECT_EQ(found("EMQU01", "cmbxQUStatus", "4096", "QUERY_REF_NO"), "QRY0A QRY1A");

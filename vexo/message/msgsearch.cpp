@@ -295,7 +295,8 @@ MessageSearchBox::MessageSearchBox(const QString &page, Place place, QWidget *pa
             m_state = row.control;
         if (place == Lists && row.list == QLatin1String("USERS")) {
             m_user = row.control;
-            setDefault(m_user, aVexo_common->GetUsrID()); // a search begins with what the user has done
+            if (QLatin1String(row.columns) != QLatin1String("RESP_UID")) // nobody has answered what still waits
+                setDefault(m_user, aVexo_common->GetUsrID()); // a search begins with what the user has done
         }
     }
     if (auto *explain = findChild<QToolButton *>("sbtnStatus"))

@@ -87,6 +87,12 @@ TEST_F(RepliesTest, SiblingsAreOfOneVoyage)
         EXPECT_EQ(steps(), "") << alone.text().toStdString();
     }
     EXPECT_EQ(text(window, "dbtxtDemandNo"), "AB5");
+
+    insertRows("M_GQUERY", {"RID", "ICR", "QUERY_REF_NO", "UMR"},
+        {{"S1", "1", "Q2", "A1"}, {"S2", "2", "Q1", "A1"}, {"S3", "3", "Q3", "A1"}});
+    data.rights = [](const QString &company, Right) { return company != "S2"; };
+    window = showMessage({"EMQU01", {"S1", "1"}});
+    EXPECT_EQ(steps(), ">"); // those before it are for others to read
 }
 
 TEST_F(RepliesTest, AManifestAnswersNineQueriesOrOneDemand)

@@ -132,7 +132,8 @@ QList<MessageKey> MessageViewer::siblings() const
         where.is(column, header().value(column));
     QList<MessageKey> all;
     for (const Row row : selectRows(type.table, where, QString(type.reference) + ", ICR"))
-        all << MessageKey::of(type.code, row);
+        if (Host::instance().data->accessAllowed("VEXO", row.text(type.party), Right::OpenOrCreate))
+            all << MessageKey::of(type.code, row);
     return all;
 }
 

@@ -21,7 +21,7 @@ protected:
 private:
     void addReplies();
     void addSteps();
-    QList<MessageKey> siblings() const; // of the same voyage or manifest
+    QList<MessageKey> siblings() const; // of the same voyage or manifest, that the user may open
     void step(int by);
     void updateCommands();
     void acknowledge();

@@ -89,8 +89,10 @@ TEST_F(ExplorerTest, MessagesStandInSeveralLinesWhereTheUserWantsIt)
             EXPECT_TRUE(query.text.contains(part)) << part;
         EXPECT_EQ(query.overdue, today.toString("yyyy/MM/dd"));
         EXPECT_EQ(query.marks, QStringList("overdue"));
-        updateData("M_GQUERY", {{"DUE_DATE", {}}, {"VERSION", 0}}, {});
+        updateData("M_GQUERY", {{"DUE_DATE", {}}, {"VERSION", 0}, {"OFFICER_NAME", "Senior Superintendent Alexander Wong"}}, {});
         explorer.refresh();
+        const QString officer = grid->list().cell(grid->list().index(0, 2)).text;
+        EXPECT_EQ(officer.section('\n', 0, 2), "Officer: Senior\nSuperintendent Alexander\nWong");
         const Cell undated = grid->list().cell(grid->list().index(0, 1));
         EXPECT_TRUE(undated.text.contains("A1  Received")) << qPrintable(undated.text);
         EXPECT_EQ(undated.overdue.trimmed(), "Reply due:");

@@ -3,6 +3,7 @@
 #include "vexo/message/msgsubject.h"
 
 #include <QHeaderView>
+#include <QRegularExpression>
 #include <QTableView>
 
 namespace {
@@ -41,7 +42,8 @@ Cell about(const MessageType &type, const Row &row)
 // The officer who sent it, and how to reach them.
 Cell officer(const Row &row, int field)
 {
-    QStringList lines {texts("CAP_OFFICER", row.text(field))};
+    static const QRegularExpression piece("(.{1,24})( |$)"); // a long name leaves the subject its room
+    QStringList lines {texts("CAP_OFFICER", row.text(field)).replace(piece, "\\1\n").trimmed()};
     for (const char *phone : {"OFFICER_PHONE", "OFFICER_TEL", "CONTACT_TEL"})
         if (row.has(phone))
             lines << texts("CAP_PHONE", row.text(phone));

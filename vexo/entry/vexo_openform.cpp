@@ -44,6 +44,7 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
     auto *list = named("VexoMsg", new QWidget);
     lblMore = named("lblMore", new QLabel);
     lblMore->setMargin(6);
+    lblMore->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     m_page = new QVBoxLayout(list);
     m_page->setContentsMargins({});
     m_page->setSpacing(0);

@@ -6,6 +6,8 @@
 #include "tests/support/database.h"
 #include "tests/support/edifact.h"
 #include "tests/support/openssl.h"
+#include "vexo/entry/messagegrid.h"
+#include "vexo/entry/vexo_openform.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/signing/build.h"
 #include "vexo/signing/outbox.h"
@@ -48,9 +50,16 @@ protected:
         return {"EMCM01", {umr}};
     }
 
-    // Signs as a user who types the pass phrase, or cancels when there is none. `meanwhile` happens during the first message.
     QList<SignResult> sign(
         const QList<MessageKey> &messages, const QString &passPhrase = "secret", std::function<void(SignDialog &)> meanwhile = {})
+    {
+        QList<SignResult> results;
+        attend([&] { results = signMessages(messages, nullptr); }, passPhrase, meanwhile);
+        return results;
+    }
+
+    // Signs as a user who types the pass phrase, or cancels when there is none. `meanwhile` happens during the first message.
+    void attend(const std::function<void()> &run, const QString &passPhrase, std::function<void(SignDialog &)> meanwhile)
     {
         QTimer user;
         bool typed = false;
@@ -80,7 +89,7 @@ protected:
         });
         if (meanwhile)
             during.start(0);
-        return signMessages(messages, nullptr);
+        run();
     }
 
     static QList<int> outcomes(const QList<SignResult> &results)
@@ -393,6 +402,13 @@ TEST_F(SigningTest, AfterAFailureTheUserMayStop)
         dialog.close();
     };
     EXPECT_EQ(outcomes(sign(messages.mid(1), "secret", stop)), (QList<int> {SignResult::Signed, SignResult::Skipped}));
+    updateData("M_CM", {{"STATUS", validated}}, {});
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMCM01");
+    explorer.findChild<MessageGrid *>()->select(messages.mid(1));
+    attend([&] { explorer.signSelected(); }, "secret", stop);
+    ASSERT_EQ(explorer.selected().size(), 1); // the next click signs what is left
+    EXPECT_EQ(explorer.selected().first().header().toInt("STATUS"), validated);
 }
 
 // What waits in the outbox stays there until there is something better.

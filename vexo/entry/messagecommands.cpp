@@ -174,6 +174,12 @@ void TfrmOpenVexoMsg::signSelected()
         return IsGeneralStatus(gsSigned, header.toInt("STATUS")) && !IsGeneralStatus(gsSent, header.toInt("STATUS"));
     });
     // The old signatures go when the new ones are there: a message that waits in the outbox stays there until then.
-    if (!signedBefore || MessageDlgC(texts("MSG_DEL_SIGN"), mtConfirmation, mbYesNo) == mrYes)
-        signMessages(messages, window());
+    if (signedBefore && MessageDlgC(texts("MSG_DEL_SIGN"), mtConfirmation, mbYesNo) != mrYes)
+        return;
+    QList<MessageKey> next; // what is left to sign
+    for (const SignResult &result : signMessages(messages, window()))
+        if (result.outcome != SignResult::Signed)
+            next << result.message;
+    if (!next.isEmpty())
+        wdbgrdOpenFrm->select(next);
 }

@@ -278,13 +278,22 @@ TEST_F(ExplorerTest, AMessageIsMarkedAsReplied)
     insertData("M_MD", {{"RID", "R"}, {"ICR", "1"}, {"DEMAND_NO", "D1"}, {"STATUS", 0x102}});
     TfrmOpenVexoMsg explorer;
     explorer.showMessages("EMMD01");
+    const MessageAnswers answers;
     data.rights = [](const QString &, Right) { return false; };
-    EXPECT_THROW(explorer.markReplied(true), Error);
+    explorer.markReplied(true);
+    EXPECT_EQ(answers.messages().size(), 1);
+    EXPECT_EQ(selectRow("M_MD", {}).toInt("STATUS"), 0x102);
     data.rights = [](const QString &, Right) { return true; };
     explorer.markReplied(true);
     EXPECT_EQ(selectRow("M_MD", {}).toInt("STATUS"), 0x1102);
     explorer.markReplied(false);
     EXPECT_EQ(selectRow("M_MD", {}).toInt("STATUS"), 0x103);
+
+    deleteData("M_MD", {}); // archived while its menu stood open
+    explorer.markReplied(true);
+    EXPECT_TRUE(answers.messages().last().contains("has been deleted"));
+    explorer.markReplied(true); // the list is empty
+    EXPECT_EQ(answers.messages().size(), 2);
 }
 
 }

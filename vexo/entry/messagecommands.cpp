@@ -49,11 +49,15 @@ void TfrmOpenVexoMsg::openSelected()
 
 void TfrmOpenVexoMsg::markReplied(bool replied)
 {
-    const MessageKey message = selected().first();
-    const MessageType &type = ::messageType(message.type);
-    const Row header = message.header();
-    requireRight(header.text(type.party), Right::OpenOrCreate);
-    const QString name = messageName(message.type, header, true);
+    Refusals refusals;
+    const QList<Row> headers = refusals.allowed(Act::Open, selected());
+    if (headers.size() != 1) {
+        refusals.tell();
+        return refresh();
+    }
+    const MessageType &type = ::messageType(messageType());
+    const MessageKey message = MessageKey::of(type.code, headers.first());
+    const QString name = messageName(type.code, headers.first(), true);
     action({texts, replied ? "SYS_SET_REPLIED" : "SYS_SET_NOT_REPLIED", {name}}, [&](Transaction &) {
         TVexo_common::ChangeStatus(
             type.table, replied ? esReplied : SetGenStatus(gsPrepared, 0), replied ? 0 : esReplied, message.where());

@@ -1,7 +1,6 @@
 #include "vexo/transfer/archivejob.h"
 #include "commkit/schedule.h"
 #include "platform/data/archive.h"
-#include "vexo/message/changes.h"
 #include "vexo/transfer/archiving.h"
 #include "vexo_comm/vexo_common.h"
 
@@ -56,7 +55,6 @@ private:
             if (m_run.next())
                 return;
             updateData("SCHEDULED_JOB", {{"LAST_RUN", CurrentDT()}}, job);
-            emit messageChanges().happened();
         } catch (const Error &error) { // the next minute brings the next attempt
             qWarning("Archive: %s", error.what());
         }

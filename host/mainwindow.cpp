@@ -128,7 +128,7 @@ MainWindow::MainWindow()
 
     const QSettings settings;
     if (!restoreGeometry(settings.value("MainWindow/geometry").toByteArray()))
-        resize(QSize(1400, 820).boundedTo(screen()->availableSize()));
+        resize(QSize(1400, 820).boundedTo(screen()->availableSize() - QSize(16, 60))); // its frame and a panel need room, too
     splitter->restoreState(settings.value(splitterSetting(*this)).toByteArray());
 }
 

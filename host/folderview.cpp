@@ -176,10 +176,11 @@ bool FolderView::isAllowed() const
     return !m_type || !m_type->right || Host::instance().data->generalAccessAllowed(*m_type->right);
 }
 
-void FolderView::run(Command command)
+bool FolderView::run(Command command)
 {
-    if (!isAllowed() || !enabledCommands().testFlag(command))
-        return;
-    m_type->run(command, selection());
+    const bool allowed = isAllowed() && enabledCommands().testFlag(command);
+    if (allowed)
+        m_type->run(command, selection());
     refresh();
+    return allowed;
 }

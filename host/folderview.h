@@ -22,7 +22,7 @@ public:
     void open(const QString &folder); // "OUTBOX", "COMPANIES", ...
     void refresh() override { read(true); } // keeps the selection, or goes on where it was
     void follow() { read(false); } // at intervals: what somebody else took away has no successor
-    void run(Command command);
+    bool run(Command command); // false: the user has lost the right to it
     Commands enabledCommands() const;
     bool isAllowed() const; // false: the user lacks the right that the commands need
     QString summary() const; // for the status line

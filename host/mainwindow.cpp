@@ -297,10 +297,12 @@ void MainWindow::follow()
 void MainWindow::run(const CommandRow &row)
 {
     guarded([&] {
-        if (showsFolder())
-            m_folders->run(row.command);
-        else if (row.service && hasService("VEXO"))
+        if (showsFolder()) {
+            if (!m_folders->run(row.command)) // its button was enabled until then
+                MessageDlgC(texts("WHY_NOT_ALLOWED"), mtInformation);
+        } else if (row.service && hasService("VEXO")) {
             callService("VEXO", {row.service});
+        }
     });
 }
 

@@ -142,6 +142,19 @@ TEST_F(Window, TheTrashGivesBackAndDeletesForGood)
     EXPECT_EQ(enabled(window), QStringList()); // opening takes it out, too
 }
 
+TEST_F(Window, ACommandWhoseRightWasWithdrawnSaysSo)
+{
+    MainWindow window;
+    show(window, "Trash");
+    data.rights = [](const QString &, Right) { return false; };
+    const MessageAnswers answers;
+    trigger(window, "UNDELETE");
+    EXPECT_EQ(asked, QStringList());
+    ASSERT_EQ(answers.messages().size(), 1);
+    EXPECT_TRUE(answers.messages().first().contains("no right"));
+    EXPECT_EQ(enabled(window), QStringList());
+}
+
 TEST_F(Window, AFolderStaysWhereItIsWhenItIsReadAgain)
 {
     for (int i = 100; i < 300; ++i) {

@@ -27,6 +27,7 @@
 #include <QToolButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
+#include <QWindow>
 
 // One line for each command of the toolbar and the menu.
 struct CommandRow
@@ -121,8 +122,14 @@ MainWindow::MainWindow()
     statusBar()->addPermanentWidget(progress);
     connect(new ImportQueue(progress), &ImportQueue::imported, this, &MainWindow::follow);
 
+    m_putOff.setSingleShot(true);
+    connect(&m_putOff, &QTimer::timeout, this, &MainWindow::follow);
     auto *refresh = new QTimer(this);
-    connect(refresh, &QTimer::timeout, this, &MainWindow::follow);
+    connect(refresh, &QTimer::timeout, this, [this] {
+        if (m_putOff.isActive()) // since the last time: a mouse that never rests doesn't keep the news away for good
+            m_mouseInUse = {};
+        follow();
+    });
     if (const int interval = Host::instance().data->parameter("SYSTEM", "REFRESH_INTERVAL").toInt(); interval > 0)
         refresh->start(interval);
 
@@ -130,6 +137,8 @@ MainWindow::MainWindow()
     if (!restoreGeometry(settings.value("MainWindow/geometry").toByteArray()))
         resize(QSize(1400, 820).boundedTo(screen()->availableSize() - QSize(16, 60))); // its frame and a panel need room, too
     splitter->restoreState(settings.value(splitterSetting(*this)).toByteArray());
+    QWidget::create();
+    windowHandle()->installEventFilter(this); // hears of the mouse wherever it is in the window
 }
 
 void MainWindow::buildCommands()
@@ -278,12 +287,13 @@ void MainWindow::showNode(QTreeWidgetItem *item)
     });
 }
 
-// Others work too, and customs answer: the list shows it, but never changes under the user's hands.
+// Others work too, and customs answer: the list shows it, but never changes under the user's hands. A new message would move
+// the rows away from under the pointer, and a click take another one than was meant.
 void MainWindow::follow()
 {
     if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || QApplication::mouseButtons()
-        || Connection::instance().isInTransaction())
-        return;
+        || !m_mouseInUse.hasExpired() || Connection::instance().isInTransaction())
+        return m_putOff.start(1000);
     try {
         if (showsFolder())
             m_folders->follow();
@@ -292,6 +302,13 @@ void MainWindow::follow()
     } catch (const std::exception &) {
         // Whoever misses something reads the list again, and hears why it fails.
     }
+}
+
+bool MainWindow::eventFilter(QObject *, QEvent *event)
+{
+    if (event->isPointerEvent())
+        m_mouseInUse.setRemainingTime(3000);
+    return false;
 }
 
 void MainWindow::run(const CommandRow &row)

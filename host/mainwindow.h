@@ -3,7 +3,9 @@
 
 #include "platform/service/host.h"
 
+#include <QDeadlineTimer>
 #include <QMainWindow>
+#include <QTimer>
 
 class FolderView;
 class QLabel;
@@ -32,6 +34,7 @@ public:
 
 protected:
     void closeEvent(QCloseEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     void buildCommands();
@@ -42,7 +45,7 @@ private:
     void addProfileCommands();
     void showRights(const QObject &menu); // of the user: somebody may have changed them
     void showNode(QTreeWidgetItem *node);
-    void follow(); // what others do
+    void follow(); // what others do, as soon as the user's hands are off
     void showCommands();
     QString node() const; // "VEXO", a message type, or a folder's name
     bool showsFolder() const;
@@ -58,4 +61,6 @@ private:
     QMenu *m_new;
     QHash<QString, QAction *> m_items; // menu items that modules switch, by name
     QList<QLabel *> m_status;
+    QTimer m_putOff; // until the next attempt to follow
+    QDeadlineTimer m_mouseInUse;
 };

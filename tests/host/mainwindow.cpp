@@ -7,11 +7,14 @@
 #include "vexo/window/msgopen.h"
 
 #include <QAction>
+#include <QElapsedTimer>
 #include <QLabel>
 #include <QMenu>
 #include <QScrollBar>
 #include <QTableView>
+#include <QTest>
 #include <QTreeWidget>
+#include <QWindow>
 
 // The window with a module that only writes down what it is asked.
 class Window : public DatabaseTest
@@ -202,6 +205,20 @@ TEST_F(Window, ListsFollowOthersUnlessTheUserIsBusy)
     const MessageAnswers answers;
     EXPECT_TRUE(asksWhile());
     EXPECT_EQ(answers.messages(), QStringList()); // who presses F5 hears of it
+}
+
+TEST_F(Window, NoRowMovesAwayFromUnderAMouseInUse)
+{
+    constexpr int interval = 400;
+    data.parameters["SYSTEM/REFRESH_INTERVAL"] = QString::number(interval);
+    QElapsedTimer time;
+    time.start();
+    MainWindow window;
+    show(window, "Cargo Manifest");
+    window.show();
+    QTest::mouseMove(window.windowHandle(), {300, 300});
+    QTRY_VERIFY(asked.contains("FOLLOW_OTHERS"));
+    EXPECT_GT(time.elapsed(), interval * 3 / 2); // the first time was put off
 }
 
 TEST_F(Window, TheImportQueueTellsWhyAFileFailed)

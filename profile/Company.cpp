@@ -325,8 +325,8 @@ void TfrmContact::showKeys()
     SecurityManager &security = *Host::instance().security;
     for (const KeyEntry &key : m_keys.isEmpty() ? QList<KeyEntry>() : security.keys(KeyPurpose::Confidentiality, id()))
         try {
-            const Row stored =
-                selectRow("SIGN_KEY", {{"CAID", key.authority}, {"SERIALNO", key.serialNumber}, {"PURPOSE", "CONF"}});
+            const Row stored = selectRow(
+                "SIGN_KEY", {{"CAID", key.authority}, {"SERIALNO", key.serialNumber}, {"PURPOSE", "CONF"}, {"SID", id()}});
             const bool opens = security.opens(key, Decrypt(stored.text("PWD")));
             m_keyStates[key.subject] = texts(opens ? "CAP_KEY_OK" : "CAP_KEY_PWD_ERR");
         } catch (const Error &error) {
@@ -347,7 +347,8 @@ void TfrmContact::showSerialNumbers()
     const QStringList authorities = keyCodes(text("cbxCAID"));
     CodeList list;
     for (const KeyEntry &key : Host::instance().security->keys(KeyPurpose::Signing))
-        if (authorities.contains(key.authority))
+        if (authorities.contains(key.authority)
+            && (list.isEmpty() || list.last().code != key.serialNumber)) // several may have it
             list << CodeItem {key.serialNumber, key.holder()};
     m_forms.at(2)->setCodes("cbxSN", list);
 }
@@ -365,13 +366,10 @@ bool TfrmContact::opensKey() const
     if (!hasSigningKey())
         return true;
     SecurityManager &security = *Host::instance().security;
-    for (const KeyEntry &key : security.keys(KeyPurpose::Signing))
-        if (keyCodes(text("cbxCAID")).contains(key.authority) && sameText(key.serialNumber, text("cbxSN"))) {
-            if (!security.opens(key, passPhrase()))
-                refuse(m_forms.at(2)->control("edtSignPwd"), texts("ERR_KEY_INVALID"));
-            return true;
-        }
-    return false;
+    const auto key = security.signingKey(id(), text("cbxCAID"), text("cbxSN"), passPhrase());
+    if (key && !security.opens(*key, passPhrase()))
+        refuse(m_forms.at(2)->control("edtSignPwd"), texts("ERR_KEY_INVALID"));
+    return key.has_value();
 }
 
 void TfrmContact::verifyKey()

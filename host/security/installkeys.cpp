@@ -7,7 +7,8 @@
 #include "host/setupfiles.h"
 #include "platform/data/routines.h"
 
-#include <QFile>
+#include <QFileInfo>
+#include <QUrl>
 
 namespace {
 
@@ -66,15 +67,17 @@ Row authorityOf(X509 *certificate)
     throw texts.error("ERR_NO_AUTHORITY", issuer);
 }
 
-// Lists a certificate under its authority's code and its own number; returns both. An earlier entry is replaced.
-KeyEntry enter(X509 *certificate, const char *purpose, const QString &company, const QByteArray &content, const char *extension)
+// Lists a certificate under its authority's code and its own number; returns both. An earlier entry of the company is replaced,
+// in the file that it has.
+KeyEntry enter(X509 *certificate, const char *purpose, const QString &company, const QByteArray &content, const QString &ending)
 {
     const Row authority = authorityOf(certificate);
     const KeyEntry entry {
         authority.text("CAID"), serialNumberOf(certificate), KeyPurpose::Signing, company, subjectOf(certificate)};
-    const QString file = entry.name() + extension;
+    const Where same {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purpose}, {"SID", company}};
+    const QString former = QFileInfo(selectRow("SIGN_KEY", same).text("FILENAME")).fileName();
+    const QString file = former.isEmpty() ? entry.name() + ending : former;
     writeFile(file, content);
-    const Where same {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purpose}};
     Transaction transaction;
     deleteData("SIGN_KEY", same);
     insertData("SIGN_KEY",
@@ -105,7 +108,8 @@ KeyEntry installSigningKey(const QByteArray &pkcs12, const QString &passPhrase, 
     if (!pair)
         throw texts.error("ERR_PASS_PHRASE");
     requireSigningKey(*pair);
-    return enter(pair->certificate.get(), "SIGN", company, pkcs12, ".p12");
+    const QString ending = "_" + QUrl::toPercentEncoding(company) + ".p12"; // others may have the same key
+    return enter(pair->certificate.get(), "SIGN", company, pkcs12, ending);
 }
 
 QString installCustoms(const QByteArray &bytes)

@@ -68,8 +68,9 @@ private:
 
 std::optional<KeyPair> openFile(const KeyEntry &entry, const QString &passPhrase)
 {
-    const Row row = selectRow(
-        "SIGN_KEY", {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purposeCode(entry.purpose)}});
+    const Row row = selectRow("SIGN_KEY",
+        {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purposeCode(entry.purpose)},
+            {"SID", entry.company}});
     return readKey(readFile(row.text("FILENAME")), passPhrase);
 }
 

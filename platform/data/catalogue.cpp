@@ -20,7 +20,7 @@ QList<Column> columnsOf(const QStringList &words)
     column.type = types.value(type.captured(1));
     column.width = type.captured(2).toInt();
     if (type.hasCaptured(3))
-        column.fallback = type.captured(3).toInt();
+        column.fallback = column.type == Type::Text ? QVariant(type.captured(3)) : type.captured(3).toInt();
     for (const QString &word : words.mid(2)) {
         if (word == "key")
             column.key = true;

@@ -30,7 +30,7 @@ QString definition(const Column &column, bool server)
     if (column.type == Type::Identity)
         return text;
     if (column.fallback.isValid())
-        text += " DEFAULT " + column.fallback.toString();
+        text += QString(column.type == Type::Text ? " DEFAULT '%1'" : " DEFAULT %1").arg(column.fallback.toString());
     return column.required ? text + " NOT NULL" : text;
 }
 

@@ -1,4 +1,5 @@
 #include "platform/service/security.h"
+#include "platform/data/error.h"
 
 #include <QRegularExpression>
 
@@ -22,4 +23,24 @@ QString authorityOf(const QString &keyCode)
         if (keyCodes(authority).contains(keyCode))
             return authority;
     return keyCode;
+}
+
+std::optional<KeyEntry> SecurityManager::signingKey(
+    const QString &company, const QString &authority, const QString &serialNumber, const QString &passPhrase)
+{
+    const auto same = [](const QString &a, const QString &b) { return a.compare(b, Qt::CaseInsensitive) == 0; };
+    QList<KeyEntry> copies;
+    for (const KeyEntry &key : keys(KeyPurpose::Signing))
+        if (keyCodes(authority).contains(key.authority) && same(key.serialNumber, serialNumber))
+            copies.insert(same(key.company, company) ? 0 : copies.size(), key);
+    if (copies.isEmpty())
+        return {};
+    const auto opened = std::find_if(copies.begin(), copies.end(), [&](const KeyEntry &copy) {
+        try {
+            return copies.size() == 1 || opens(copy, passPhrase);
+        } catch (const Error &) { // the file is damaged, or gone
+            return false;
+        }
+    });
+    return opened == copies.end() ? copies.first() : *opened;
 }

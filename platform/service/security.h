@@ -6,6 +6,7 @@
 #include <QList>
 #include <QStringList>
 #include <functional>
+#include <optional>
 
 enum class KeyPurpose { Signing, Confidentiality };
 
@@ -66,7 +67,12 @@ class SecurityManager
 {
 public:
     virtual ~SecurityManager() = default;
-    virtual QList<KeyEntry> keys(KeyPurpose purpose, const QString &company = {}) const = 0; // of all companies when empty
+    // Of all companies when none is named; those that share a key stand together.
+    virtual QList<KeyEntry> keys(KeyPurpose purpose, const QString &company = {}) const = 0;
+    // The key that a company's settings name. Several companies may have it, each under a pass phrase of its own: its own copy
+    // is tried first, then the others'. When none opens, it is the first one all the same, which says why.
+    std::optional<KeyEntry> signingKey(
+        const QString &company, const QString &authority, const QString &serialNumber, const QString &passPhrase);
     virtual std::unique_ptr<OpenedKey> open(const KeyEntry &key, const QString &passPhrase) = 0;
     virtual bool opens(const KeyEntry &key, const QString &passPhrase) = 0; // false: the pass phrase is wrong
     // Installs a company's signing key, the certificate of the customs service, or that of an authority, whichever the file

@@ -145,6 +145,41 @@ TEST_F(KeyStoreTest, OnlySoundKeysOpen)
     EXPECT_TRUE(errorOf([&] { store.open(damaged, "p"); }).endsWith("Keys/passwd can't be read."));
 }
 
+TEST_F(KeyStoreTest, CompaniesThatShareAKeyKeepTheirOwnPassPhrases)
+{
+    KeyIssuer issuer;
+    const KeyEntry first = issuer.signingKey("ACME", "Ann", "a");
+    openssl({"pkcs12", "-in", fileOf(first.subject), "-passin", "pass:a", "-nodes", "-out", "ann.pem"});
+    const auto install = [&](const char *company, const char *passPhrase) {
+        const QByteArray key = openssl({"pkcs12", "-export", "-in", "ann.pem", "-passout", QString("pass:") + passPhrase});
+        return installSigningKey(key, passPhrase, company);
+    };
+    install("B/C", "b");
+    EXPECT_EQ(install("ACME", "c").company, "ACME"); // again, under another one
+    EXPECT_EQ(QDir(KeyStore::folder()).entryList({"*.p12"}).size(), 2);
+    EXPECT_FALSE(store.opens(first, "a"));
+
+    const struct
+    {
+        const char *company, *passPhrase, *opened;
+    } cases[] {
+        {"acme", "c", "ACME"},
+        {"B/C", "b", "B/C"},
+        {"B/C", "c", "ACME"}, // its settings are older than its own copy
+        {"OTHER", "b", "B/C"}, // signs with another's
+        {"OTHER", "c", "ACME"},
+        {"B/C", "a", ""},
+    };
+    for (const auto &one : cases) {
+        const auto key = store.signingKey(one.company, "DS", first.serialNumber.toLower(), one.passPhrase);
+        ASSERT_TRUE(key);
+        EXPECT_EQ(store.opens(*key, one.passPhrase) ? key->company : QString(), one.opened) << one.company << one.passPhrase;
+    }
+    EXPECT_FALSE(store.signingKey("ACME", "DS", "1", "c"));
+    write(selectRow("SIGN_KEY", {{"SID", "ACME"}}).text("FILENAME"), "no key");
+    EXPECT_EQ(store.signingKey("OTHER", "DS", first.serialNumber, "b")->company, "B/C");
+}
+
 // What a file holds is found out from the file.
 TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
 {

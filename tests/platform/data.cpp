@@ -318,9 +318,13 @@ TEST_F(DataTest, TheSchemaGrowsAndKeepsWhatIsThere)
     EXPECT_EQ(selectRow("M_CM", {{"UMR", "A1"}}).text("UMR"), "A1");
 }
 
-// As it was when notices of two companies shared their items.
+// As it was when notices of two companies shared their items, and a signing key belonged to one company.
 TEST_F(DataTest, ALongerKeyIsFilledFromTheHeaders)
 {
+    db.run("DROP TABLE SIGN_KEY");
+    db.run("CREATE TABLE SIGN_KEY (CAID VARCHAR(2), SERIALNO VARCHAR(9), PURPOSE VARCHAR(9), SID VARCHAR(9),"
+           " PRIMARY KEY (CAID, SERIALNO, PURPOSE))");
+    db.run("INSERT INTO SIGN_KEY VALUES ('DS', '1', 'RECEIVE', NULL), ('DS', '1', 'SIGN', 'S1')");
     for (const char *table : {"M_DNDTL", "M_RVEQPT", "M_QRDTL"})
         db.run(QString("DROP TABLE ") + table);
     db.run("CREATE TABLE M_DNDTL (DN_REFNO VARCHAR(9), SERIALNO VARCHAR(9), OWNER VARCHAR(9), PRIMARY KEY (DN_REFNO, SERIALNO))");
@@ -333,7 +337,8 @@ TEST_F(DataTest, ALongerKeyIsFilledFromTheHeaders)
     insertRows("M_DN", {"RID", "ICR", "DN_REFNO"}, {{"S1", "1", "D1"}, {"S1", "2", "D1"}, {"S2", "1", "D1"}, {"S3", "1", "D2"}});
     insertRows("M_RV", {"RID", "ICR", "DN_REFNO", "SERIAL_NO"}, {{"S1", "1", "D1", "R1"}, {"S1", "2", "D1", ""}});
     insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}});
-    EXPECT_EQ(createSchema(db), 3);
+    EXPECT_EQ(createSchema(db), 4);
+    EXPECT_EQ(selectRows("SIGN_KEY").values("SID"), QVariantList({"", "S1"}));
     EXPECT_EQ(selectRows("M_DNDTL", {{"OWNER", "ANN"}}).values("RID"), QVariantList({"S1", "S2"}));
     EXPECT_EQ(selectRows("M_RVEQPT").values("SERIAL_NO"), QVariantList({"", "R1"}));
     EXPECT_TRUE(selectRow("M_QRDTL", {{"SID", "S1"}}).toBool("SUBMITTED"));

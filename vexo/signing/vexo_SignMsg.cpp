@@ -371,12 +371,12 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
 SigningKey openStoredKey(const QString &company)
 {
     const Row settings = selectRow("CMPY_C", {{"SID", company}});
-    const QStringList codes = keyCodes(settings.text("SIGNCA"));
+    const QString passPhrase = Decrypt(settings.text("SIGNPWD"));
     SecurityManager &security = *Host::instance().security;
-    for (const KeyEntry &key : security.keys(KeyPurpose::Signing))
-        if (codes.contains(key.authority) && sameText(key.serialNumber, settings.text("SIGNSN")))
-            return {key, security.open(key, Decrypt(settings.text("SIGNPWD")))};
-    throw texts.error("SIGN_KEY_MISSING", company);
+    const auto key = security.signingKey(company, settings.text("SIGNCA"), settings.text("SIGNSN"), passPhrase);
+    if (!key)
+        throw texts.error("SIGN_KEY_MISSING", company);
+    return {*key, security.open(*key, passPhrase)};
 }
 
 void runUnattended(QList<SignResult> &results)

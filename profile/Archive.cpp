@@ -50,6 +50,7 @@ public:
     }
 
 protected:
+    std::optional<GeneralRight> right() const override { return GeneralRight::Options; }
     void arrange() override
     {
         applyRules<TabWindow>(*m_forms.first(), rules, *this);

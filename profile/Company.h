@@ -14,6 +14,7 @@ public:
     bool hasSigningKey() const; // any of its three values is there
 
 protected:
+    std::optional<GeneralRight> right() const override { return isCompany() ? GeneralRight::Companies : GeneralRight::Partners; }
     Fields newRow() const override;
     void loaded() override;
     void arrange() override;

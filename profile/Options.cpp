@@ -240,6 +240,7 @@ public:
     void accept() override;
 
 protected:
+    std::optional<GeneralRight> right() const override { return GeneralRight::Options; }
     void arrange() override;
     bool check() override;
     void store(Transaction &t) override;

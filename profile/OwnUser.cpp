@@ -62,6 +62,11 @@ TfrmOwnUser::TfrmOwnUser(const QString &uid) : TfrmOwnUser(ownUser)
     open(uid);
 }
 
+std::optional<GeneralRight> TfrmOwnUser::right() const
+{
+    return sameText(id(), Host::instance().data->userId()) ? std::nullopt : std::optional(GeneralRight::Users);
+}
+
 void TfrmOwnUser::loaded()
 {
     for (const char *control : {"dbedtUPwd", "edtVPwd"})

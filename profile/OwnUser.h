@@ -10,6 +10,7 @@ public:
 
 protected:
     TfrmOwnUser(const ProfileSpec &spec); // without open()
+    std::optional<GeneralRight> right() const override; // none for one's own
     void loaded() override;
     void arrange() override;
     bool check() override;

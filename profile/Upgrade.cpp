@@ -120,7 +120,11 @@ void TfrmUpgrade::run()
     if (!btnUpgrade->isEnabled() || !agrees())
         return;
     QString program;
-    if (guarded([&] { program = ownCopy(sharedUpgrade(QFileInfo(upgrade.text("PATH")).path())); }))
+    const bool copied = guarded([&] {
+        requireRight(GeneralRight::Upgrades); // it may have been withdrawn meanwhile
+        program = ownCopy(sharedUpgrade(QFileInfo(upgrade.text("PATH")).path()));
+    });
+    if (copied)
         start(program, upgrade.text("TITLE"));
 }
 
@@ -148,6 +152,7 @@ void upgradeFrom(const QString &folder)
     if (MessageDlgC(details, mtConfirmation, mbOKCancel) != mrOk || !agrees())
         return;
     const bool copied = action({}, {texts, "SYS_BY_DISK", {upgrade.title}, "SYSTEM"}, [&](Transaction &) {
+        requireRight(GeneralRight::Upgrades);
         program = ownCopy(folder);
         insertData("UPGRADE",
             {{"TITLE", upgrade.title}, {"ID", upgrade.id}, {"SERVER_ONLY", upgrade.isForServer},

@@ -16,6 +16,7 @@ public:
     explicit TfrmUser(const QString &uid); // empty: a new user
 
 protected:
+    std::optional<GeneralRight> right() const override { return GeneralRight::Users; }
     Fields newRow() const override;
     void loaded() override;
     void saving() override;

@@ -100,6 +100,8 @@ bool TabWindow::save()
         return false;
     }
     const bool done = action({}, logEntry(), [&](Transaction &t) {
+        if (const auto needed = right()) // it may have been withdrawn while the window was open
+            requireRight(*needed);
         store(t);
         for (ModulePage *page : std::as_const(m_pages))
             page->save(id());

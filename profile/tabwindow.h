@@ -38,6 +38,7 @@ protected:
 
     virtual void arrange() { } // rules: after a load and after each change
     virtual void edited(const QString &) { } // the user changed this control
+    virtual std::optional<GeneralRight> right() const = 0; // that a save needs
     virtual bool check() { return true; } // throws Error to refuse a save; false: the user thought better of it
     virtual void store(Transaction &t) = 0; // throws Error to undo the save
     virtual QString id() const { return {}; } // what the modules' pages belong to

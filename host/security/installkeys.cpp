@@ -87,6 +87,21 @@ KeyEntry enter(X509 *certificate, const char *purpose, const QString &company, c
     return entry;
 }
 
+// Without a login there are no rights.
+void requireRight(GeneralRight right)
+{
+    if (!sLoginID.isEmpty() && !HostData().generalAccessAllowed(right))
+        throw Texts("ovra.lng").error("WHY_NOT_ALLOWED");
+}
+
+bool agrees(const QString &question)
+{
+    if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
+        return false;
+    requireRight(GeneralRight::Options); // it may have been withdrawn while the question was open
+    return true;
+}
+
 }
 
 void installAuthority(const QByteArray &bytes, const QString &code)
@@ -137,7 +152,7 @@ static InstalledKey changeCustoms(X509 *certificate, const QByteArray &bytes)
     const QString before = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}).text("CERTDN");
     if (!before.isEmpty() && before != customs) {
         install(false); // nobody is asked about one that would be refused
-        if (MessageDlgC(texts("ASK_OTHER_CUSTOMS", before, customs), mtConfirmation, mbYesNo) != mrYes)
+        if (!agrees(texts("ASK_OTHER_CUSTOMS", before, customs)))
             return {{}, texts("KEPT_CUSTOMS", before)};
     }
     const Validity validity = install(true);
@@ -156,13 +171,14 @@ InstalledKey installKeyFile(const QString &path, const QString &name, const std:
         const Row company = selectRow("CMPY_C", {{"SID", name}});
         if (!company.exists())
             throw texts.error("ERR_NO_COMPANY", name);
-        const KeyEntry key = installSigningKey(bytes, askPassPhrase(), company.text("SID"));
+        const QString passPhrase = askPassPhrase();
+        requireRight(GeneralRight::Companies);
+        const KeyEntry key = installSigningKey(bytes, passPhrase, company.text("SID"));
         return installed(key, "INSTALLED_KEY", key.holder(), key.company);
     }
     if (sLoginID.isEmpty())
         requireOwner();
-    else if (!HostData().generalAccessAllowed(GeneralRight::Options))
-        throw Texts("ovra.lng").error("WHY_NOT_ALLOWED");
+    requireRight(GeneralRight::Options);
     if (X509_check_ca(certificate.get()) == 0)
         return changeCustoms(certificate.get(), bytes);
     if (name.size() != 2)

@@ -1,4 +1,5 @@
 #include "commkit/CustDialogs.h"
+#include "commkit/common.h"
 #include "host/security/installkeys.h"
 #include "host/security/issuekeys.h"
 #include "tests/support/database.h"
@@ -211,6 +212,11 @@ TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
         EXPECT_EQ(install("ann.p12", "acme"), "");
         EXPECT_EQ(install("customs.der", ""), "");
     }
+    insertData("USR", {{"UID", "BOB"}, {"GEN_ACC_RIGHTS", "00000"}});
+    sLoginID = "BOB";
+    for (const auto &[file, name] : {std::pair("ann.p12", "ACME"), {"customs.der", ""}, {"ca.pem", "DZ"}})
+        EXPECT_TRUE(install(file, name).contains("no right")) << file;
+    sLoginID.clear();
     // Who signs here isn't the customs service, and only a user who says so puts another in its place.
     EXPECT_TRUE(install("ann.pem", "").contains("has a key here"));
     make("req -newkey rsa:2048 -nodes -keyout in/other.key -out in/other.csr -subj /CN=other");

@@ -113,6 +113,11 @@ TEST_F(Options, TheServerFileKeepsWhatElseItHolds)
 
 TEST_F(Options, AreForThoseWhoMayChangeThem)
 {
-    data.withheld = {GeneralRight::Options};
+    const QString refusal = edit([this](QDialog &window) {
+        type(window, "edtSMTP", "other.example");
+        data.withheld = {GeneralRight::Options};
+    });
+    EXPECT_TRUE(refusal.contains("You have no right to do this"));
+    EXPECT_EQ(stored("SERVER/SMTP_HOST"), "mail.example");
     EXPECT_THROW(CreateOptions(), Error);
 }

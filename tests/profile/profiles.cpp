@@ -251,6 +251,23 @@ TEST_F(Profiles, WhoMayNotManageUsersSeesTheirOwnProfile)
     EXPECT_EQ(shown(), "U1");
 }
 
+TEST_F(Profiles, ARightThatWasWithdrawnMeanwhileSavesNothing)
+{
+    insertData("CMPY", {{"SID", "ACME"}, {"PROFILETYPE", "T"}});
+    for (const char *id : {"U1", "BEN"})
+        insertData("USR", {{"UID", id}, {"PWD", "hash"}});
+    TfrmContact partner("T", "ACME");
+    TfrmUser user("BEN");
+    TfrmOwnUser system("BEN"), own("U1");
+    data.withheld = {GeneralRight::Companies, GeneralRight::Partners, GeneralRight::Users};
+    for (ProfileWindow *window : std::initializer_list<ProfileWindow *> {&partner, &user, &system, &own}) {
+        type(*window, "dbedtName", "New");
+        EXPECT_EQ(complaint(*window).contains("You have no right to do this"), window != &own);
+    }
+    EXPECT_EQ(countRows("CMPY", {{"NAME", "New"}}), 0);
+    EXPECT_EQ(selectRows("USR", {{"NAME", "New"}}).values("UID"), QVariantList({"U1"}));
+}
+
 TEST_F(Profiles, ANewUserNeedsAnIdAndAPasswordTwice)
 {
     TfrmUser window({});

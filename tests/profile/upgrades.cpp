@@ -52,6 +52,10 @@ protected:
 
 TEST_F(Upgrades, ASignedOneIsCopiedRegisteredAndStarted)
 {
+    data.withheld = {GeneralRight::Upgrades}; // since the window was opened
+    EXPECT_TRUE(upgrade().contains("You have no right to do this"));
+    EXPECT_EQ(copies(), QStringList());
+    data.withheld.clear();
     upgrade();
     EXPECT_TRUE(QTest::qWaitFor([this] { return QFile::exists(folder.filePath("cache/ovra-upgrade/started")); }));
     const Row row = selectRow("UPGRADE", {{"TITLE", "Version 2"}});

@@ -62,8 +62,12 @@ TEST_F(ExplorerTest, AdvancedPropertiesLogWhatTheyChange)
     EXPECT_FALSE(selectRow("M_CM", {}).toBool("TOTALLOCK"));
 
     TfrmAdvProp late(message, selectRow("M_CM", message.where()), nullptr);
+    late.findChild<QCheckBox *>("pnlSigned")->click();
+    const MessageAnswers answers({mrOk, mrOk});
+    data.rights = [](const QString &, Right) { return false; }; // withdrawn meanwhile
+    EXPECT_FALSE(late.apply());
+    data.rights = [](const QString &, Right) { return true; };
     updateData("M_CM", {{"STATUS", 15}}, message.where());
-    const MessageAnswers answers({mrOk});
     EXPECT_FALSE(late.apply());
     EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), 15);
 }

@@ -243,6 +243,7 @@ TEST_F(ManifestFilesTest, AFileIsLoadedIntoTheManifestAtHand)
         QStringList boxes;
         int answer;
         bool loaded;
+        bool withdrawn = false; // the right
     } cases[] {
         {"submissionType=\"A\"", "submissionType=\"F\"", {"Only an amendment"}, mrOk, false},
         {"acme01", "OTHER", {"another company"}, mrOk, false},
@@ -251,6 +252,7 @@ TEST_F(ManifestFilesTest, AFileIsLoadedIntoTheManifestAtHand)
         {"Star", "Moon", {"Vessel name", "has been replaced"}, mrYes, true},
         {"vesselName=\"Moon\"", "vesselName=\"Moon\" vesselType=\"XX\"", {"vesselType"}, mrYes, false},
         {"</Manifest>", "", {"no manifest file"}, mrOk, false},
+        {"NEW", "OTHER", {"Vessel name", "no right"}, mrYes, false, true},
     };
     for (const auto &one : cases) {
         QString xml =
@@ -265,6 +267,7 @@ TEST_F(ManifestFilesTest, AFileIsLoadedIntoTheManifestAtHand)
         file.close();
         if (one.loaded)
             updateData("M_CM", {{"VESSEL_NAME", "Star"}}, {});
+        data.rights = [&](const QString &, Right) { return !one.withdrawn; };
         const MessageAnswers answers {one.answer};
         EXPECT_EQ(loadFromFile("A1", nullptr, file.fileName()), one.loaded) << one.to;
         EXPECT_EQ(answers.messages().size(), one.boxes.size()) << qPrintable(answers.messages().join("\n"));

@@ -301,6 +301,7 @@ bool TfrmAdvProp::apply()
 
 void TfrmAdvProp::write(Transaction &transaction)
 {
+    requireRight(m_header.text(m_type.party), Right::OpenOrCreate); // it may have been withdrawn meanwhile
     const int before = m_header.toInt("STATUS");
     Fields fields {{"STATUS", m_status}};
     if (m_sequence)

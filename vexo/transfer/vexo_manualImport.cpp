@@ -3,6 +3,7 @@
 #include "commkit/captions.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/filedialog.h"
+#include "vexo/message/msgstate.h"
 #include "vexo_comm/messagelock.h"
 #include "vximp/VXImp_Init.h"
 
@@ -157,7 +158,10 @@ bool loadFromFile(const QString &umr, QWidget *parent, QString file)
         if (file.isEmpty())
             return false;
         const Row manifest = selectRow("MSG_VEXO", message.where());
-        return CheckImportKeyInfo(file, manifest) && Manual_import(file, manifest, parent);
+        if (!CheckImportKeyInfo(file, manifest))
+            return false;
+        requireRight(manifest.text("SID"), Right::OpenOrCreate); // it may have been withdrawn meanwhile
+        return Manual_import(file, manifest, parent);
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtError);
         return false;

@@ -102,12 +102,18 @@ bool agrees(const QString &question)
     return true;
 }
 
+// For whom messages are encrypted.
+QString customsName()
+{
+    return selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}).text("CERTDN");
+}
+
 }
 
 void installAuthority(const QByteArray &bytes, const QString &code)
 {
     const Certificate certificate = certificateFrom(bytes);
-    const QString file = "CA_" + serialNumberOf(certificate.get()) + ".pem";
+    const QString file = "CA_" + code + serialNumberOf(certificate.get()) + ".pem"; // many an authority has the number 1
     writeFile(file, bytes);
     Transaction transaction;
     const Fields own {{"DN", subjectOf(certificate.get())}, {"FILENAME", file}};
@@ -149,7 +155,7 @@ static InstalledKey changeCustoms(X509 *certificate, const QByteArray &bytes)
         return validity;
     };
     const QString customs = subjectOf(certificate);
-    const QString before = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}).text("CERTDN");
+    const QString before = customsName();
     if (!before.isEmpty() && before != customs) {
         install(false); // nobody is asked about one that would be refused
         if (!agrees(texts("ASK_OTHER_CUSTOMS", before, customs)))
@@ -158,6 +164,23 @@ static InstalledKey changeCustoms(X509 *certificate, const QByteArray &bytes)
     const Validity validity = install(true);
     return installed(
         {}, "INSTALLED_CUSTOMS", customs, validity.from.toString("yyyy/MM/dd"), validity.until.toString("yyyy/MM/dd"));
+}
+
+// Asks before an authority takes another one's place, and says when the customs service's certificate isn't trusted any more.
+static InstalledKey changeAuthority(X509 *certificate, const QByteArray &bytes, const QString &code)
+{
+    const QString authority = subjectOf(certificate), before = selectRow("CA_INFO", {{"CAID", code}}).text("DN");
+    if (!before.isEmpty() && before != authority && !agrees(texts("ASK_OTHER_AUTHORITY", before, code, authority)))
+        return {{}, texts("KEPT_AUTHORITY", before, code)};
+    installAuthority(bytes, code);
+    InstalledKey result = installed({}, "INSTALLED_AUTHORITY", authority, code);
+    try {
+        if (const QString customs = customsName(); !customs.isEmpty())
+            receiverValidity(customs);
+    } catch (const Error &error) {
+        result.done += "\n" + error.text() + " " + texts("NEEDS_CUSTOMS");
+    }
+    return result;
 }
 
 InstalledKey installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase)
@@ -183,6 +206,5 @@ InstalledKey installKeyFile(const QString &path, const QString &name, const std:
         return changeCustoms(certificate.get(), bytes);
     if (name.size() != 2)
         throw texts.error("ERR_NO_CODE");
-    installAuthority(bytes, name.toUpper());
-    return installed({}, "INSTALLED_AUTHORITY", subjectOf(certificate.get()), name.toUpper());
+    return changeAuthority(certificate.get(), bytes, name.toUpper());
 }

@@ -13,6 +13,6 @@ KeyEntry installSigningKey(const QByteArray &pkcs12, const QString &passPhrase, 
 QString installCustoms(const QByteArray &certificate); // all messages are encrypted for it; returns its distinguished name
 
 // Finds out which of the three a file holds; `name` is an authority's code or a company's id. Asks before another holder takes
-// the customs service's place. Keys are taken from those who may change companies, certificates from those who may change the
-// options or, without a login, from the data folder's owner.
+// the place of the customs service or of an authority. Keys are taken from those who may change companies, certificates from
+// those who may change the options or, without a login, from the data folder's owner.
 InstalledKey installKeyFile(const QString &path, const QString &name, const std::function<QString()> &askPassPhrase);

@@ -229,6 +229,17 @@ TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
         EXPECT_EQ(asked.messages().size(), 1);
         EXPECT_EQ(customs(), then);
     }
+    // Nor does another authority, whose certificate was installed in the wrong line. All signed by the former one is void then.
+    make("req -x509 -newkey rsa:2048 -nodes -keyout in/wrong.key -out in/wrong.pem -subj /CN=Wrong");
+    const auto authority = [] { return selectRow("CA_INFO", {{"CAID", "DZ"}}).text("DN"); };
+    for (const auto &[file, answer, then] : {std::tuple("ca.pem", 0, "CN=Trust"), {"wrong.pem", mrNo, "CN=Trust"},
+             {"wrong.pem", mrYes, "CN=Wrong"}, {"ca.pem", mrYes, "CN=Trust"}}) {
+        const MessageAnswers asked {answer};
+        const QString done = installKeyFile(KeyStore::folder() + "in/" + file, "dz", {}).done;
+        EXPECT_EQ(asked.messages().size(), answer ? 1 : 0);
+        EXPECT_EQ(authority(), then);
+        EXPECT_EQ(done.contains("No message can be signed"), authority() == "CN=Wrong") << done.toStdString();
+    }
     EXPECT_GT(countRows("SYS_LOG", {{"CATEGORY", "SECURITY"}, {"RESULT", "SUCCESS"}}), 4);
     if (geteuid() == 0) {
         for (const QString &path : {folder.path(), KeyStore::folder()})

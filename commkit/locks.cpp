@@ -22,6 +22,7 @@ struct Lock::File
     int descriptor = -1;
     ~File();
     bool take();
+    bool isThere() const;
 };
 
 namespace {
@@ -35,6 +36,15 @@ QHash<QString, std::weak_ptr<void>> &heldHere()
     return locks;
 }
 
+}
+
+// False when others find another file under the name, or none: the holder may have removed this one between our opening and our
+// locking it, and a copy may have taken the data folder's place since.
+bool Lock::File::isThere() const
+{
+    struct stat mine = {}, there = {};
+    return fstat(descriptor, &mine) == 0 && lstat(QFile::encodeName(path).constData(), &there) == 0 && mine.st_ino == there.st_ino
+        && mine.st_dev == there.st_dev;
 }
 
 // False when somebody else holds it. Whatever else stands in the way isn't a colleague's doing.
@@ -51,12 +61,10 @@ bool Lock::File::take()
     if (descriptor < 0)
         fail(errno);
     fchmod(descriptor, 0660); // one that is left behind must open for every user of the folder
-    struct stat mine = {}, there = {};
-    // The holder may have removed the file between our opening and our locking it: then this is no lock.
     const bool locked = flock(descriptor, LOCK_EX | LOCK_NB) == 0;
     if (!locked && errno != EWOULDBLOCK)
         fail(errno);
-    if (locked && fstat(descriptor, &mine) == 0 && lstat(name.constData(), &there) == 0 && mine.st_ino == there.st_ino)
+    if (locked && isThere())
         return true;
     close(descriptor);
     descriptor = -1;
@@ -67,7 +75,8 @@ Lock::File::~File()
 {
     if (descriptor < 0)
         return;
-    QFile::remove(path);
+    if (isThere())
+        QFile::remove(path);
     close(descriptor);
 }
 

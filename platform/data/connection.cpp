@@ -70,6 +70,19 @@ static QSqlDatabase newDatabase(const char *driver, const Connection *owner)
     return QSqlDatabase::addDatabase(driver, QStringLiteral("ovra%1").arg(quintptr(owner)));
 }
 
+static sqlite3 *handleOf(const QSqlDatabase &database)
+{
+    return *static_cast<sqlite3 *const *>(database.driver()->handle().constData());
+}
+
+// The open file isn't the one any more that the next start will find.
+static bool hasMoved(const QSqlDatabase &file)
+{
+    int moved = 0;
+    sqlite3_file_control(handleOf(file), nullptr, SQLITE_FCNTL_HAS_MOVED, &moved);
+    return moved;
+}
+
 void Connection::openFile(const QString &path)
 {
     close();
@@ -77,8 +90,7 @@ void Connection::openFile(const QString &path)
     m_database.setDatabaseName(path);
     m_database.setConnectOptions("QSQLITE_BUSY_TIMEOUT=10000");
     open();
-    auto *file = *static_cast<sqlite3 *const *>(m_database.driver()->handle().constData());
-    sqlite3_create_collation(file, "PEOPLE", SQLITE_UTF8, nullptr, compareForPeople);
+    sqlite3_create_collation(handleOf(m_database), "PEOPLE", SQLITE_UTF8, nullptr, compareForPeople);
     // What a commit reported as saved outlives a power failure.
     for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = OFF"})
         run(QStringLiteral("PRAGMA ") + pragma);
@@ -159,6 +171,9 @@ void Connection::hangUp()
 QSqlQuery &Connection::execute(const QString &sql, const QVariantList &values)
 {
     requireOpen();
+    // A transaction hears it at its end. A rollback must end what was begun, or others stay locked out.
+    if (!m_server && (m_depth > 0 ? sql == "COMMIT" : sql != "ROLLBACK") && hasMoved(m_database))
+        throw Outage(userError("ELSEWHERE", {}));
     ++m_statements;
     QSqlQuery *query = m_kept.object(sql);
     const bool known = query;

@@ -171,6 +171,16 @@ TEST_F(KitTest, AKilledHolderReleasesItsLock)
     EXPECT_TRUE(Lock::take("EMCM_X", 3));
 }
 
+// A copy may have taken the folder's place, and somebody else works in it.
+TEST_F(KitTest, OnlyOnesOwnLockFileIsRemoved)
+{
+    Lock lock = Lock::take("U1");
+    ASSERT_TRUE(QDir(ServerBasePath).rename("Temp", "Former"));
+    lockElsewhere("U1");
+    lock.release();
+    EXPECT_TRUE(QFile::exists(lockFilePath("U1")));
+}
+
 TEST_F(KitTest, ALockStaysInItsFolderWhateverItsName)
 {
     const Lock lock = Lock::take("../A/1");

@@ -180,6 +180,7 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
     if (geteuid() == 0) { // a colleague in a shared folder
         const QTemporaryDir shared;
         ASSERT_EQ(chmod(qPrintable(shared.path()), 0777), 0);
+        ASSERT_EQ(chmod(qPrintable(folder.path()), 0755), 0);
         ASSERT_EQ(seteuid(65534), 0);
         EXPECT_THROW(requireOwner(), Error);
         for (const char *row : {"USR\n  UID CARL\n", "CA_INFO\n  CAID DS\n", "EMAILS\n  SID GOVERNMENT\n  SRVC_ID VEXO\n",

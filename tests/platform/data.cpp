@@ -4,6 +4,8 @@
 #include "platform/data/release.h"
 #include "platform/data/schema.h"
 
+#include <QDir>
+
 namespace {
 
 class DataTest : public DatabaseTest
@@ -277,6 +279,32 @@ TEST_F(DataTest, NoPasswordGoesInTheClearToAnotherMachine)
     EXPECT_THROW(db.openServer(server), Error);
     server.encrypted = false;
     EXPECT_NO_THROW(db.openServer(server));
+}
+
+// Nobody would find what is saved in a file that the next start doesn't open.
+TEST_F(DataTest, NothingIsSavedInAFolderThatWasMoved)
+{
+    if (db.isServer())
+        GTEST_SKIP();
+    const QString place = folder.path(), moved = place + "-moved";
+    const auto status = [] { return selectRow("M_CM", {{"UMR", "A1"}}).toInt("STATUS"); };
+    {
+        Transaction outer;
+        updateData("M_CM", {{"STATUS", 2}}, {{"UMR", "A1"}});
+        ASSERT_TRUE(QDir().rename(place, moved));
+        EXPECT_THROW(outer.commit(), Outage);
+    }
+    EXPECT_THROW(Transaction(), Outage);
+    EXPECT_FALSE(db.isInTransaction());
+    Connection next; // the program that was started in the new place
+    next.openFile(moved + "/ovra.db");
+    next.run("UPDATE M_CM SET STATUS = 3"); // isn't locked out
+    next.close();
+
+    ASSERT_TRUE(QDir().mkdir(place) && QFile::copy(moved + "/ovra.db", place + "/ovra.db")); // a backup
+    EXPECT_THROW(status(), Outage);
+    ASSERT_TRUE(QDir(place).removeRecursively() && QDir().rename(moved, place));
+    EXPECT_EQ(status(), 3);
 }
 
 TEST_F(DataTest, AMessageIsCopiedToHistoryAndDuplicated)

@@ -15,6 +15,7 @@
 #include <QPainter>
 #include <QPdfWriter>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QScreen>
@@ -132,6 +133,16 @@ private:
     bool m_fits = true;
 };
 
+// Qt leaves the order of the pages to programs. The print server knows it better: it turns the pages after it has chosen the odd
+// or even ones, and whole sheets where they are printed on both sides. Qt's dialog hands it the other options in the same list
+// of names and values, which has no public name.
+void turnAround(QPrinter &printer)
+{
+    constexpr auto serverOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+    const QStringList options = printer.printEngine()->property(serverOptions).toStringList();
+    printer.printEngine()->setProperty(serverOptions, options + QStringList {"outputorder", "reverse"});
+}
+
 class TfrmPreview : public QDialog
 {
 public:
@@ -199,9 +210,9 @@ TfrmPreview::TfrmPreview(const Report &report, QWidget *parent)
 
 bool TfrmPreview::write(QPagedPaintDevice &device, int first, int last)
 {
-    const int pages = (last ? qMin(last, m_report.pages()) : m_report.pages()) - first + 1;
-    Progress progress(texts("CAP_WRITING"), pages);
-    return m_report.print(device, first, last, [&](int page) { return progress.reach(page - first); });
+    last = last ? last : m_report.pages();
+    Progress progress(texts("CAP_WRITING"), qAbs(last - first) + 1);
+    return m_report.print(device, first, last, [&](int page) { return progress.reach(qAbs(page - first)); });
 }
 
 // Into memory first: a PDF writer doesn't tell that a disk is full.
@@ -248,12 +259,17 @@ void TfrmPreview::print()
     dialog.setOption(QAbstractPrintDialog::PrintCurrentPage);
     if (dialog.exec() != QDialog::Accepted)
         return;
-    int first = printer.fromPage(), last = printer.toPage();
+    int first = 1, last = m_report.pages();
     if (printer.printRange() == QPrinter::CurrentPage)
         first = last = m_view->page();
+    else if (printer.printRange() == QPrinter::PageRange)
+        first = printer.fromPage(), last = printer.toPage();
+    const bool backwards = printer.pageOrder() == QPrinter::LastPageFirst;
     if (!printer.outputFileName().isEmpty())
-        return store(printer.outputFileName(), qMax(1, first), last);
-    if (!write(printer, qMax(1, first), last))
+        return backwards ? store(printer.outputFileName(), last, first) : store(printer.outputFileName(), first, last);
+    if (backwards)
+        turnAround(printer);
+    if (!write(printer, first, last))
         m_result->setText(texts("MSG_STOPPED"));
 }
 

@@ -590,8 +590,9 @@ bool Report::print(QPagedPaintDevice &device, int first, int last, const std::fu
     if (!painter.begin(&device))
         return false;
     painter.scale(device.logicalDpiX() / 96.0, device.logicalDpiY() / 96.0);
-    for (int page = first; page <= (last ? qMin(last, pages()) : pages()); ++page) {
-        if ((page > first && !device.newPage()) || (next && !next(page)))
+    last = last ? qMin(last, pages()) : pages();
+    for (int page = first, step = last < first ? -1 : 1; page != last + step; page += step) {
+        if ((page != first && !device.newPage()) || (next && !next(page)))
             return false;
         paint(painter, page);
     }

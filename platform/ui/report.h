@@ -67,7 +67,7 @@ public:
     QSizeF paper() const;
     QStringList texts() const; // of each page, one a line
     void paint(QPainter &painter, int page) const; // pages count from 1
-    // `last` 0 is the end. False: `next` said stop, or the device failed.
+    // Backwards when `last` comes before `first`; `last` 0 is the end. False: `next` said stop, or the device failed.
     bool print(QPagedPaintDevice &device, int first = 1, int last = 0, const std::function<bool(int page)> &next = {}) const;
 
 private:

@@ -160,6 +160,8 @@ TEST(ReportTest, APartOfThePagesIsPrintedAndStoppedOnRequest)
     EXPECT_EQ(print(2, 3, 0), QList<int>({2, 3}));
     EXPECT_EQ(print(4, 9, 0), QList<int>({4, 5}));
     EXPECT_EQ(print(1, 0, 2), QList<int>({1, 2}));
+    EXPECT_EQ(print(5, 1, 0), QList<int>({5, 4, 3, 2, 1}));
+    EXPECT_EQ(print(3, 2, 0), QList<int>({3, 2}));
 }
 
 // Thin lines at a small size: each box keeps all four of its sides.

@@ -55,7 +55,9 @@ TEST_F(ReportsTest, ANoticeComesWithItsVoucherOnPagesOfTheirOwn)
 {
     insertData("M_DN", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}, {"UMR", "6M0UMR"}});
     insertData("M_DN", {{"RID", "R"}, {"ICR", "2"}, {"DN_REFNO", "DN2"}});
-    insertData("M_RV", {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}, {"SERIAL_NO", "RV1"}});
+    insertData("M_RV",
+        {{"RID", "R"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}, {"SERIAL_NO", "RV1"}, {"RELEASE_DATE", QDate(2026, 1, 5).startOfDay()},
+            {"RELEASE_TIME", QDateTime(QDate(1899, 12, 30), QTime(14, 30))}});
     insertData("M_RV", {{"RID", "OTHER"}, {"ICR", "1"}, {"DN_REFNO", "DN1"}}); // customs count for each company
     const QString owner = "Golden Tools and Hardware Trading Company Limited";
     for (const char *item : {"001", "002"})
@@ -77,6 +79,7 @@ TEST_F(ReportsTest, ANoticeComesWithItsVoucherOnPagesOfTheirOwn)
     SelectReport({{"EMRV01", {"R", "1"}}}, nullptr);
     ASSERT_EQ(pages.size(), 3);
     EXPECT_EQ(below("Release Voucher Serial No.:", 1), "RV1");
+    EXPECT_TRUE(below("Date/Time of Release:", 1, 2).replace('|', ' ').startsWith("2026/01/05 14:30 (YYYY/MM/DD hh:mm)"));
     SelectReport({{"EMDN01", {"R", "2"}}}, nullptr);
     EXPECT_EQ(pages.size(), 1);
 }

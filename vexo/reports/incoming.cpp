@@ -67,16 +67,24 @@ void printNoticePages(Report &out, const Rows &notices)
     }
 }
 
+// Date and time stand in columns of their own.
+QString released(const Row &voucher)
+{
+    const QDateTime day = voucher.toDateTime("RELEASE_DATE"), time = voucher.toDateTime("RELEASE_TIME");
+    if (!day.isValid() || !time.isValid())
+        return dateWithHint(day) + dateWithHint(time, dtTime);
+    return dateWithHint(QDateTime(day.date(), time.time()), dtDateTime);
+}
+
 void printVoucher(Report &out, const Row &voucher)
 {
     printHead(out, "EMRV01", voucher, texts("CAP_RV_SERIAL") + " " + voucher.text("SERIAL_NO"));
     out.row({{texts("CAP_DN_REFNO"), voucher.text("DN_REFNO")}, {texts("CAP_RV_SERIAL"), voucher.text("SERIAL_NO")},
         {texts("CAP_UMR"), voucher.text("UMR")}});
-    const QString time = PrintDateTime(voucher.value("RELEASE_TIME"), dtTime);
     const QString type = texts(voucher.text("RELEASE_TYPE").startsWith('P') ? "CAP_RELEASE_P" : "CAP_RELEASE_T");
     out.row({{texts("CAP_ISSUED"), dateWithHint(voucher.value("RECEIVEDDT"), dtDateTime), 1.2},
         {texts("CAP_ARRIVAL"), dateWithHint(voucher.value("ARRIVAL_DATE"))},
-        {texts("CAP_RELEASED"), PrintDateTime(voucher.value("RELEASE_DATE")) + " " + time + " " + type}});
+        {texts("CAP_RELEASED"), released(voucher) + "\n" + type, 1.2}});
     out.row({{texts("CAP_DESCRIPTION"), voucher.text("DESCRIPTION")}});
     out.row({{texts("CAP_ANY_VESSEL"), voucher.text("TXPORTL_NO")}, {texts("CAP_ANY_VOYAGE"), voucher.text("MFT_REF_NO")}});
     printBillReferences(out, voucher);

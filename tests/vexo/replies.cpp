@@ -303,6 +303,7 @@ TEST_F(RepliesTest, CompaniesWithTheSameNumbersReadAndAnswerTheirOwn)
         EXPECT_EQ(shown(openWindow("EMQR01"), "dbmRemarks"), QString(company) + "?");
         openWindow("EMQR01")->findChild<QPlainTextEdit *>("mQryResponse")->setPlainText(company);
         EXPECT_TRUE(openWindow("EMQR01")->page()->save());
+        EXPECT_EQ(data.entries.last(), "OPERATION SUCCESS Saved Query Response (Reference No. Q1)");
         closeMessageWindows();
     }
     EXPECT_EQ(selectRows("M_ACK_DR").values("SID"), QVariantList({"S1", "S2"}));

@@ -129,7 +129,8 @@ QVariantList logWords(const MessageKey &message)
 {
     if (messageType(message.type).sharesTables())
         return {aVexo_common->GetEMMADetailsFromDataSet(selectRow("DELTA_CM", message.where()), true)};
-    return {aVexo_common->GetMsgName(message.type, true), aVexo_common->GetRefKeyDesc(message.type, true), message.text()};
+    return {
+        aVexo_common->GetMsgName(message.type, true), aVexo_common->GetRefKeyDesc(message.type, true), message.values.first()};
 }
 
 QString profileText(const Row &company, const char *source, const Table &table, const QString &column)

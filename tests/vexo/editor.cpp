@@ -62,6 +62,16 @@ protected:
     {
         QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
     }
+    void chooseStatement(Qt::Key step)
+    {
+        QTimer::singleShot(0, [step] {
+            auto *settings = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(settings);
+            QTest::keyClick(settings->findChild<QComboBox *>("cmbxStatement"), step);
+            settings->accept();
+        });
+        page().findChild<QAction *>("actnGeneralAdvanced")->trigger();
+    }
     template <class T = RecordPage>
     T &page()
     {
@@ -423,15 +433,38 @@ TEST_F(EditorTest, Statement2HasTheActualDate)
 {
     updateData("M_CM", {{"ACTEST", "E"}}, key.where());
     openCargoManifest("U");
-    QTimer::singleShot(0, [] {
-        auto *settings = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-        ASSERT_TRUE(settings);
-        QTest::keyClick(settings->findChild<QComboBox *>("cmbxStatement"), Qt::Key_Down);
-        settings->accept();
-    });
-    page().findChild<QAction *>("actnGeneralAdvanced")->trigger();
+    chooseStatement(Qt::Key_Down);
     const Row manifest = selectRow("M_CM", key.where());
     EXPECT_EQ(manifest.text("STATEMENT") + manifest.text("ACTEST"), "2A");
+}
+
+// Customs have statement 1. As a first statement 2 all is new; back in an amendment, customs hear of what isn't as they have it.
+TEST_F(EditorTest, AnAmendmentKnowsItsChangesAgainAfterStatement2)
+{
+    insertRows("M_CARGO", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID"}, {{"U", 3, 1, 2}, {"U", 3, 1, 3}, {"U", 3, 1, 4}});
+    insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"},
+        {{"U", 3, 1, 2, 1, "GONE"}, {"U", 3, 1, 3, 1, "SAME"}});
+    common.recordTransmission(key);
+    const auto marked = [&] {
+        QStringList records;
+        for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
+            for (const Row row : selectRows(table, key.where().is("AMEND", true)))
+                records << table + row.text(Catalogue::instance().table(table).key.last());
+        return records.join(' ');
+    };
+    openCargoManifest("U")->moveTo({Master, 1});
+    page().form().enter("wdbedtMRefer", "ab1");
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(marked(), "M_MASTER1");
+    frmCargoManifest->moveTo(general);
+    chooseStatement(Qt::Key_Down);
+    EXPECT_EQ(marked(), "");
+    updateData("M_CARGO", {{"GOOD_DESC", "Other"}, {"SD_SEQ", 5}}, key.where().is("CARGO_ID", 1));
+    updateData("M_CARGO", {{"SD_SEQ", 5}}, key.where().is("CARGO_ID", 3));
+    deleteData("M_SD", key.where().is("CARGO_ID", 2));
+    insertData("M_CNSGNT", {{"UMR", "U"}, {"MASTER_ID", 2}, {"CON_ID", 7}});
+    chooseStatement(Qt::Key_Up);
+    EXPECT_EQ(marked(), "M_MASTER1 M_CNSGNT7 M_CARGO1 M_CARGO2");
 }
 
 TEST_F(EditorTest, CaptionsNameTheHouseReferences)

@@ -1,4 +1,5 @@
 #include "commkit/CustDialogs.h"
+#include "platform/ui/grid.h"
 #include "tests/support/database.h"
 #include "vexo/validation/validation.h"
 #include "vexo/window/msgopen.h"
@@ -63,6 +64,39 @@ TEST_F(CarrierInformationTest, ThereAreAtMostNineAgents)
     EXPECT_EQ(countRows("M_AGENT"), 9);
     EXPECT_EQ(stored(12).text("AGENT_NAME"), "10"); // the refused click left the ninth agent to be typed into
     EXPECT_FALSE(stored(12).isNull("PERMANENT_AGENT"));
+}
+
+TEST_F(CarrierInformationTest, MarkedAgentsGoTogether)
+{
+    auto *add = window->findChild<QPushButton *>("btbtnAgentAdd"), *remove = window->findChild<QPushButton *>("btbtnAgentDelete");
+    for (const char *name : {"B", "C"}) {
+        add->click();
+        agent().enter("wdbedtAgentName", name);
+    }
+    add->click(); // left empty
+    Grid &agents = *page().form().grid("wdbgrdAgent");
+    const auto names = [&] {
+        QString all;
+        for (int row = 0; row < agents.rows()->recordCount(); ++row)
+            all += agents.rows()->text("AGENT_NAME", row) + ",";
+        return all;
+    };
+    const auto mark = [&](std::initializer_list<int> rows) {
+        agents.clearSelection();
+        for (const int row : rows)
+            agents.selectionModel()->select(
+                agents.model().index(row, 0), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    };
+    mark({0, 2, 3});
+    const MessageAnswers answers {mrNo, mrYes};
+    remove->click();
+    EXPECT_EQ(names(), "A,B,C,,");
+    mark({0, 2, 3});
+    remove->click();
+    EXPECT_EQ(names(), "B,");
+    EXPECT_EQ(answers.messages(), QStringList(2, "Delete the selected entries (2)?"));
+    page().cancel();
+    EXPECT_EQ(names(), "A,");
 }
 
 TEST_F(CarrierInformationTest, TheLogNamesTheCompanyAndWhoActsForIt)

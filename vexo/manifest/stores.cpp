@@ -77,6 +77,13 @@ bool isArranged(const Rows &stores)
     return true;
 }
 
+// Of a row that was added. Its unit follows from a type.
+bool isEmptyRow(const DataSet &stores, int row)
+{
+    return stores.text("TYPE_CODE", row).isEmpty() && stores.value("QTY", row).toDouble() <= 0
+        && stores.text("PERMIT", row).isEmpty() && stores.text("GOOD_DESC", row).isEmpty();
+}
+
 void closeGaps(const Where &ofClass)
 {
     const Rows stored = selectRows("M_STRDTL", ofClass, "GOOD_STATUS DESC, STRDTL_ID"); // S is held, E loaded
@@ -155,13 +162,14 @@ StoresPage::StoresPage(MessageWindow &editor, Kind kind)
                 commodity.grid->editRow(commodity.rows.recNo());
             };
             const auto remove = [this, &commodity] {
-                if (!m_editor.isReadOnly() && !commodity.rows.isEmpty()
-                    && MessageDlgC(texts("MSG_DEL_ITEM", texts("CAP_STORE_ROW")), mtConfirmation, mbYesNo) == mrYes)
-                    commodity.rows.remove();
+                if (!m_editor.isReadOnly() && !commodity.rows.isEmpty())
+                    removeSelected(*commodity.grid, "CAP_STORE_ROW", [&](int row) { return isEmptyRow(commodity.rows, row); });
             };
             auto *buttons = new QHBoxLayout;
             auto *add = new QPushButton(words("CAP_ADD_ITEM"), commodity.box),
                  *drop = new QPushButton(words("CAP_REMOVE_ITEM"), commodity.box);
+            for (QPushButton *button : {add, drop})
+                button->setFocusPolicy(Qt::NoFocus); // Insert and Delete do the same from the grid
             connect(add, &QPushButton::clicked, this, append);
             connect(drop, &QPushButton::clicked, this, remove);
             connect(commodity.grid, &Grid::appendRequested, this, append);
@@ -291,9 +299,7 @@ bool StoresPage::save()
         commodity->grid->flush();
         DataSet &rows = commodity->rows;
         for (int row = rows.recordCount() - 1; m_kind == Loaded && row >= 0; --row) {
-            const bool blank = rows.text("TYPE_CODE", row).isEmpty() && rows.value("QTY", row).toDouble() <= 0
-                && rows.text("PERMIT", row).isEmpty() && rows.text("GOOD_DESC", row).isEmpty();
-            if (blank) {
+            if (isEmptyRow(rows, row)) {
                 rows.setRecNo(row);
                 rows.remove();
                 continue;

@@ -1,4 +1,6 @@
 #include "vexo/window/page.h"
+#include "commkit/CustDialogs.h"
+#include "platform/ui/grid.h"
 #include "platform/ui/icons.h"
 
 #include <QAction>
@@ -62,6 +64,26 @@ void EditorPage::addScrolled(QWidget *sheet)
     scroll->setWidget(sheet);
     scroll->setFocusPolicy(Qt::NoFocus); // Tab leads to fields only
     m_body->addWidget(scroll, 1);
+}
+
+bool EditorPage::removeSelected(Grid &grid, const char *what, const std::function<bool(int row)> &isEmpty)
+{
+    DataSet &rows = *grid.rows();
+    const int before = rows.recordCount();
+    grid.flush(); // takes out a new row by itself in which nothing was typed
+    if (rows.recordCount() < before)
+        return false;
+    QList<int> selected = grid.selectedRows();
+    const auto filled = selected.size() - std::count_if(selected.begin(), selected.end(), isEmpty);
+    const auto question = [&] {
+        return filled > 1 ? m_editor.texts("MSG_DEL_ITEMS", QString::number(filled))
+                          : m_editor.texts("MSG_DEL_ITEM", m_editor.texts(what));
+    };
+    if (filled && MessageDlgC(question(), mtConfirmation, mbYesNo) != mrYes)
+        return false;
+    for (; !selected.isEmpty(); rows.remove())
+        rows.setRecNo(selected.takeLast());
+    return true;
 }
 
 void EditorPage::setReadOnly(bool readOnly, const QString &reason)

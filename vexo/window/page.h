@@ -4,6 +4,7 @@
 #include "vexo/window/messagewindow.h"
 #include "vexo/window/node.h"
 
+class Grid;
 class QLabel;
 class QPushButton;
 class QVBoxLayout;
@@ -39,6 +40,9 @@ protected:
     void watch(const DataSet &rows); // the title tells of their changes
     void addSaveAndCancel();
     void addScrolled(QWidget *sheet); // fills the page
+    // Takes the selected rows out of a grid that is typed in place. Asks before, unless all of them are empty; `what` is the
+    // text key of what one is called.
+    bool removeSelected(Grid &grid, const char *what, const std::function<bool(int row)> &isEmpty);
     virtual void applyReadOnly(bool) { }
 
     MessageWindow &m_editor;

@@ -199,21 +199,14 @@ void RecordPage::removeAllDetails(const DetailSpec &detail)
 
 void RecordPage::removeDetail(const DetailSpec &detail)
 {
-    DataSet &details = rowsOf(detail);
-    const Texts &texts = m_editor.texts;
-    if (!details.isActive() || details.isEmpty() || !m_form->grid(detail.grid)->model().editable)
+    const DataSet &details = rowsOf(detail);
+    Grid &grid = *m_form->grid(detail.grid);
+    if (!details.isActive() || details.isEmpty() || !grid.model().editable)
         return;
-    if (*detail.entry) {
-        QList<int> selected = m_form->grid(detail.grid)->selectedRows();
-        for (; !selected.isEmpty(); details.remove())
-            details.setRecNo(selected.takeLast());
-        return m_rows.touch();
-    }
-    if (!isEmptyRow(details, detail, details.recNo())
-        && MessageDlgC(texts("MSG_DEL_ITEM", texts(detail.what)), mtConfirmation, mbYesNo) != mrYes)
-        return;
-    details.remove();
-    m_rows.touch();
+    // A plain list asks nothing: its entries are soon typed again.
+    const auto isEmpty = [&](int row) { return *detail.entry || isEmptyRow(details, detail, row); };
+    if (removeSelected(grid, detail.what, isEmpty))
+        m_rows.touch();
 }
 
 void RecordPage::dropEmptyDetails(const DetailSpec &detail)

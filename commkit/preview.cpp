@@ -265,8 +265,9 @@ void TfrmPreview::print()
     else if (printer.printRange() == QPrinter::PageRange)
         first = printer.fromPage(), last = printer.toPage();
     const bool backwards = printer.pageOrder() == QPrinter::LastPageFirst;
-    if (!printer.outputFileName().isEmpty())
-        return backwards ? store(printer.outputFileName(), last, first) : store(printer.outputFileName(), first, last);
+    if (const QString file = printer.outputFileName(); !file.isEmpty())
+        return backwards ? store(file, last, first) : store(file, first, last);
+    printer.setFullPage(true); // the report has margins of its own
     if (backwards)
         turnAround(printer);
     if (!write(printer, first, last))

@@ -583,9 +583,10 @@ void Report::paint(QPainter &painter, int page) const
 
 bool Report::print(QPagedPaintDevice &device, int first, int last, const std::function<bool(int)> &next) const
 {
-    QPageLayout layout(QPageSize(QPageSize::A4), m_pages->landscape ? QPageLayout::Landscape : QPageLayout::Portrait, {});
-    layout.setMode(QPageLayout::FullPageMode);
-    device.setPageLayout(layout);
+    // One by one: a printer that can't reach the edges refuses a whole layout without margins, and stays with its own.
+    device.setPageSize(QPageSize(QPageSize::A4));
+    device.setPageOrientation(m_pages->landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
+    device.setPageMargins({});
     QPainter painter;
     if (!painter.begin(&device))
         return false;

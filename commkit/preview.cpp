@@ -257,6 +257,9 @@ void TfrmPreview::print()
     QPrintDialog dialog(&printer, this);
     dialog.setMinMax(1, m_report.pages());
     dialog.setOption(QAbstractPrintDialog::PrintCurrentPage);
+    for (const char *name : {"pagesRadioButton", "pagesLineEdit"}) // Qt 6.4 refuses whatever is entered there
+        if (auto *pages = dialog.findChild<QWidget *>(name))
+            pages->hide();
     if (dialog.exec() != QDialog::Accepted)
         return;
     int first = 1, last = m_report.pages();

@@ -3,6 +3,7 @@
 #include "vexo/bills/references.h"
 #include "vexo/editors/deltaheader.h"
 #include "vexo/outline/records.h"
+#include "vexo/validation/formats.h"
 #include "vexo/window/msgopen.h"
 
 QPointer<TfrmEmptyContainer> frmEmptyContainer;
@@ -135,20 +136,38 @@ int TfrmEmptyContainer::askDeletion(int level, QList<int> &numbers, bool shown)
     return MessageDlgC(question, mtConfirmation, mbOKCancel) == mrOk;
 }
 
-// A bill that was sent before stays, so that customs learns of its deletion; all below it goes.
+// Remarks may say why a bill goes: customs get those that they can read.
+static bool canBeSent(const QString &remarks)
+{
+    return !remarks.contains('\n') && ChkUnicode(remarks).isEmpty();
+}
+
+// A bill that was sent before stays, so that customs learns of its deletion by the reference that they know; all below it goes.
+// Its page is closed from then on, and nothing may be left in it that would have to be mended.
 void TfrmEmptyContainer::removeRecords(const QVariantList &above, const QVariantList &numbers)
 {
-    QVariantList sent, others = numbers;
+    QVariantList sent, faulty, others = numbers;
     if (above.isEmpty())
-        for (const Row bill : selectRows("DELTA_MASTER", message().where().is("AMEND_IND", "A").in("MASTER_ID", numbers)))
+        for (const Row bill : selectRows("DELTA_MASTER", message().where().is("AMEND_IND", "A").in("MASTER_ID", numbers))) {
             sent << bill.toInt("MASTER_ID");
+            if (!canBeSent(bill.text("REMARKS")))
+                faulty << sent.last();
+        }
     others.removeIf([&](const QVariant &number) { return sent.contains(number); });
     if (!others.isEmpty())
         BillEditor::removeRecords(above, others);
     if (sent.isEmpty())
         return;
     deleteBelow(spec(), message(), {}, sent);
-    updateData("DELTA_MASTER", {{"AMEND_IND", "D"}}, message().where().in("MASTER_ID", sent));
+    const Where bills = message().where().in("MASTER_ID", sent);
+    updateData("DELTA_MASTER", {{"AMEND_IND", "D"}, {"TRAFFIC", {}}, {"PART_SHIPMENT", {}}}, bills);
+    updateData("DELTA_MASTER", {{"REMARKS", {}}}, message().where().in("MASTER_ID", faulty));
+    Connection::instance().run(
+        "UPDATE DELTA_MASTER SET MASTER_REF = COALESCE((SELECT SENT.MASTER_REF FROM DELTA_MASTER_HISTORY SENT"
+        " WHERE SENT.ID = DELTA_MASTER.ID AND SENT.MASTER_ID = DELTA_MASTER.MASTER_ID"
+        " ORDER BY SENT.VERSION DESC LIMIT 1), MASTER_REF)"
+            + bills.clause(),
+        bills.values());
     for (const QVariant &number : sent)
         updateCaption(spec(), message(), 0, {number});
 }

@@ -105,6 +105,18 @@ TEST_F(EmptyContainers, TheHeaderPageFollowsWhatIsChosenInIt)
     EXPECT_FALSE(page().form().isShown("wdbedtVesselID"));
 }
 
+TEST_F(EmptyContainers, OnlyAShipsMessageMayNameNoManifest)
+{
+    data.setParameter("DUMMY_REF", "VEXO", "TRUE");
+    updateData("DELTA_CM", {{"UMR", "XXXXXXXXXXXXXX"}}, key.where());
+    editor();
+    EXPECT_TRUE(page().form().isLocked("wdbedtUMRNo"));
+    for (const char *mode : {"2", "4"}) {
+        page().form().enter("wdbcmbxTransport", mode);
+        EXPECT_FALSE(page().form().isLocked("wdbedtUMRNo")) << mode;
+    }
+}
+
 // Customs must hear of a deletion, so a bill that was sent stays until then.
 TEST_F(EmptyContainers, BillsThatWereSentStayMarkedAsDeleted)
 {
@@ -129,6 +141,27 @@ TEST_F(EmptyContainers, BillsThatWereSentStayMarkedAsDeleted)
     const MessageAnswers answers {mrOk};
     EXPECT_FALSE(editor().addRecord(1));
     EXPECT_EQ(countRows("DELTA_CNSGNT", key.where().is("MASTER_ID", sent)), 0);
+}
+
+// The page of a deleted bill is closed, so nothing may be wrong in it.
+TEST_F(EmptyContainers, CustomsHearOfADeletionByTheReferenceThatTheyKnow)
+{
+    const int old = addBill("OLD", "I"), other = addBill("OTHER", "I");
+    common.recordTransmission(key);
+    updateData("DELTA_MASTER", {{"MASTER_REF", ""}, {"REMARKS", "a\nb"}, {"TRAFFIC", "BARGE"}, {"PART_SHIPMENT", true}},
+        key.where().is("MASTER_ID", old));
+    updateData("DELTA_MASTER", {{"REMARKS", "Shut out"}}, key.where().is("MASTER_ID", other));
+    const int unknown = addBill("IMPORTED", "A");
+    EXPECT_TRUE(editor().moveTo({Master}));
+    const MessageAnswers answers {mrOk};
+    EXPECT_TRUE(editor().deleteRecords(0, {old, other, unknown}));
+    QStringList left;
+    for (const Row bill : selectRows("DELTA_MASTER", key.where())) {
+        left << bill.text("AMEND_IND") + " " + bill.text("MASTER_REF") + " " + bill.text("REMARKS");
+        EXPECT_TRUE(bill.isNull("TRAFFIC") && bill.isNull("PART_SHIPMENT"));
+    }
+    EXPECT_EQ(left, QStringList({"D OLD ", "D OTHER Shut out", "D IMPORTED "}));
+    EXPECT_EQ(caption({Master, old}), "OLD (Deleted)");
 }
 
 TEST_F(EmptyContainers, TheFirstUserHasTheMessage)

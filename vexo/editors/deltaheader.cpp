@@ -23,9 +23,15 @@ bool needsNumber(const Facts &f)
     return ocean(f) && !f.filled("wdbedtCallSign") && !f.filled("wdbedtVesselName");
 }
 
+// Where a site allows it, a ship's message may do without a manifest. Trains and aircraft must name theirs.
+bool namesManifest(const Facts &f)
+{
+    return rail(f) || air(f) || !aVexo_common->GetDummyRef() || f.text("wdbedtUMRNo") != "XXXXXXXXXXXXXX";
+}
+
 // clang-format off
 constexpr FieldRule rules[] = {
-    {.control = "wdbedtUMRNo", .mandatory = always, .open = [](const Facts &f) { return !aVexo_common->GetDummyRef() || f.text("wdbedtUMRNo") != "XXXXXXXXXXXXXX"; }},
+    {.control = "wdbedtUMRNo", .mandatory = always, .open = namesManifest},
     {.control = "wdbspnedtVersion", .mandatory = always},
     {.control = "wdbspnedtMSN", .mandatory = always},
     {.control = "wdbedtCRBRNo", .mandatory = always},

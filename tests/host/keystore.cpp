@@ -9,7 +9,6 @@
 #include <QFile>
 
 #include <sys/stat.h>
-#include <unistd.h>
 
 namespace {
 
@@ -241,14 +240,12 @@ TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
         EXPECT_EQ(done.contains("No message can be signed"), authority() == "CN=Wrong") << done.toStdString();
     }
     EXPECT_GT(countRows("SYS_LOG", {{"CATEGORY", "SECURITY"}, {"RESULT", "SUCCESS"}}), 4);
-    if (geteuid() == 0) {
-        for (const QString &path : {folder.path(), KeyStore::folder()})
-            ASSERT_EQ(chmod(qPrintable(path), 0711), 0);
-        ASSERT_EQ(seteuid(65534), 0);
+    for (const QString &path : {folder.path(), KeyStore::folder()})
+        ASSERT_EQ(chmod(qPrintable(path), 0711), 0);
+    asColleague([&] {
         const QString refusal = install("customs.der", "");
-        ASSERT_EQ(seteuid(0), 0);
         EXPECT_TRUE(refusal.contains("the owner of the data folder")) << refusal.toStdString();
-    }
+    });
 
     // A name is no proof.
     make("req -x509 -newkey rsa:2048 -nodes -keyout in/false.key -out in/false.pem -subj /CN=Trust");

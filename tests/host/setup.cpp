@@ -17,7 +17,6 @@
 #include <QRegularExpression>
 
 #include <sys/stat.h>
-#include <unistd.h>
 
 using Installation = DatabaseTest;
 
@@ -177,11 +176,10 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
     setPassword("EVA", "third");
     EXPECT_TRUE(login("EVA", "third"));
 
-    if (geteuid() == 0) { // a colleague in a shared folder
-        const QTemporaryDir shared;
-        ASSERT_EQ(chmod(qPrintable(shared.path()), 0777), 0);
-        ASSERT_EQ(chmod(qPrintable(folder.path()), 0755), 0);
-        ASSERT_EQ(seteuid(65534), 0);
+    const QTemporaryDir shared;
+    ASSERT_EQ(chmod(qPrintable(shared.path()), 0777), 0);
+    ASSERT_EQ(chmod(qPrintable(folder.path()), 0755), 0);
+    asColleague([&] {
         EXPECT_THROW(requireOwner(), Error);
         for (const char *row : {"USR\n  UID CARL\n", "CA_INFO\n  CAID DS\n", "EMAILS\n  SID GOVERNMENT\n  SRVC_ID VEXO\n",
                  "SIGN_KEY\n  CAID DS\n  SERIALNO 1\n  PURPOSE RECEIVE\n", "CMPY\n  SID ACME\n  POP3PWD x\n"}) {
@@ -193,8 +191,7 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
                 EXPECT_TRUE(error.text().contains("the owner of the data folder")) << error.what();
             }
         }
-        ASSERT_EQ(seteuid(0), 0);
-    }
+    });
     EXPECT_NO_THROW(requireOwner());
 }
 

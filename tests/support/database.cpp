@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QProcess>
+#include <QScopeGuard>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -87,6 +88,16 @@ DatabaseTest::~DatabaseTest()
         close(lock);
     Host::instance() = {};
     Connection::instance().close();
+}
+
+void DatabaseTest::asColleague(const std::function<void()> &work)
+{
+    if (geteuid() != 0)
+        return;
+    Lang_XLat(gsUserLang, "ovra.lng", {}); // he may not reach the project, where the texts lie
+    ASSERT_EQ(seteuid(65534), 0);
+    const auto end = qScopeGuard([] { EXPECT_EQ(seteuid(0), 0); });
+    work();
 }
 
 void DatabaseTest::lockElsewhere(const QString &name)

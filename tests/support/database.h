@@ -58,6 +58,8 @@ protected:
 
     // Another workstation holds this lock until the test ends: a user's id while they are logged in, "M_CM_TOTAL_<UMR>".
     void lockElsewhere(const QString &name);
+    // Does this as a colleague who shares the folder. Only root can: for others it does nothing.
+    static void asColleague(const std::function<void()> &work);
 
     QTemporaryDir folder; // ServerBasePath and the other paths lie here
     TestDataManager data;

@@ -12,7 +12,8 @@ namespace {
 
 const Texts texts("ovra.lng");
 
-// What the folder's owner alone may write: who gets in, whose certificates count, and secrets, in the form that is stored.
+// What the folder's owner alone may write: who gets in, whose certificates count, whose files are taken away, and secrets, in
+// the form that is stored.
 constexpr struct
 {
     const char *table, *column; // "": all of them
@@ -23,6 +24,7 @@ constexpr struct
     {"CA_INFO", "", nullptr},
     {"EMAILS", "", nullptr},
     {"SIGN_KEY", "", nullptr},
+    {"SERVICES", "", nullptr},
     {"USR", "PWD", hashPassword},
     {"CMPY", "POP3PWD", Encrypt},
     {"CMPY", "SIGNPWD", Encrypt},

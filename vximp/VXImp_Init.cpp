@@ -111,7 +111,7 @@ bool moveToErrorFolder(const QString &path)
     QByteArray content;
     if (errno != EXDEV) // on another drive
         return false;
-    if (readFile(path, content).isEmpty() && saveFile(target, content).isEmpty() && QFile::remove(path))
+    if (readFile(path, content).isEmpty() && saveFile(target, content, QFile::permissions(path)).isEmpty() && QFile::remove(path))
         return true;
     QFile::remove(target);
     return false;

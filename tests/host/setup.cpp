@@ -182,7 +182,8 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
     asColleague([&] {
         EXPECT_THROW(requireOwner(), Error);
         for (const char *row : {"USR\n  UID CARL\n", "CA_INFO\n  CAID DS\n", "EMAILS\n  SID GOVERNMENT\n  SRVC_ID VEXO\n",
-                 "SIGN_KEY\n  CAID DS\n  SERIALNO 1\n  PURPOSE RECEIVE\n", "CMPY\n  SID ACME\n  POP3PWD x\n"}) {
+                 "SIGN_KEY\n  CAID DS\n  SERIALNO 1\n  PURPOSE RECEIVE\n", "CMPY\n  SID ACME\n  POP3PWD x\n",
+                 "SERVICES\n  SRVC_ID VEXO\n  IMPORT_DIR /home/anna\n"}) {
             write(shared.filePath("rows.txt"), row);
             try {
                 writeSetupFiles({shared.filePath("rows.txt")});

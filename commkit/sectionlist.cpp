@@ -1,14 +1,19 @@
 #include "commkit/sectionlist.h"
 #include "commkit/common.h"
 
+#include <QStringDecoder>
+
 static TSectionList written(const QByteArray &content)
 {
+    // Some editors write UTF-16, with a mark that says so.
+    QStringDecoder decode(QStringConverter::encodingForData(content).value_or(QStringConverter::Utf8));
+    const QString text = decode(content);
     QStringList lines;
-    for (const QString &line : QString::fromUtf8(content).split('\n')) {
+    for (const QString &line : text.split('\n')) {
         const qsizetype sign = line.indexOf('=');
         lines << (sign < 0 ? line.trimmed() : line.left(sign).trimmed() + "=" + line.mid(sign + 1).trimmed());
     }
-    return TSectionList(lines.join('\n'));
+    return TSectionList(lines.join('\n'), Qt::CaseInsensitive);
 }
 
 TSectionList TSectionList::ofFile(const QString &path)
@@ -69,7 +74,7 @@ QString TSectionList::ReadString(const QString &section, const QString &ident, c
 {
     QString value = fallback;
     for (const QString &line : ReadSection(section))
-        if (line.startsWith(ident + "="))
+        if (line.startsWith(ident + "=", m_idents))
             value = line.mid(ident.size() + 1);
     return value;
 }
@@ -97,7 +102,7 @@ void TSectionList::WriteString(const QString &section, const QString &ident, con
     bool replaced = false;
     const int last = end(at);
     for (int i = at + 1; i < last; ++i)
-        if (m_lines.at(i).startsWith(ident + "=")) {
+        if (m_lines.at(i).startsWith(ident + "=", m_idents)) {
             m_lines[i] = line;
             replaced = true;
         }

@@ -7,12 +7,15 @@
 
 #include <functional>
 
-// Section names compare without regard to case, idents exactly. Order, empty lines and doubles survive.
+// Section names compare without regard to case, idents exactly unless told otherwise. Order, empty lines and doubles survive.
 class TSectionList
 {
 public:
-    explicit TSectionList(const QString &text = {}) { SetText(text); }
-    // What a person wrote: blanks around lines, names and values don't count. Empty when it can't be read.
+    explicit TSectionList(const QString &text = {}, Qt::CaseSensitivity idents = Qt::CaseSensitive) : m_idents(idents)
+    {
+        SetText(text);
+    }
+    // What a person wrote: neither blanks around lines, names and values count nor letter case. Empty when it can't be read.
     static TSectionList ofFile(const QString &path);
     // Saves the file with the changes, or leaves it and returns the reason: see saveFile().
     static QString changeFile(
@@ -31,4 +34,5 @@ private:
     int header(const QString &section) const;
     int end(int header) const;
     QStringList m_lines;
+    Qt::CaseSensitivity m_idents;
 };

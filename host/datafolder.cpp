@@ -169,8 +169,12 @@ void openDataFolder(const QString &path, bool renew)
 std::optional<Connection::Server> serverSettings(const QString &file)
 {
     const TSectionList settings = readSettings(file);
-    if (!settings.hasSection("DB"))
+    if (!settings.hasSection("DB")) {
+        static const QRegularExpression ofServer("(?im)^(IP address|Port|User|Password|Database|Certificate|TLS)\\s*[=:]");
+        if (settings.text().contains(ofServer)) // else everybody would go on in a database of his own
+            throw texts.error("ERR_SERVER_SECTION", file);
         return {};
+    }
     const auto value = [&](const char *ident, const char *fallback) {
         const QString text = clearText(settings.ReadString("DB", ident, {}));
         return text.isEmpty() ? QString(fallback) : text;

@@ -240,8 +240,16 @@ TEST_F(Installation, TheServerFileKeepsItsPasswordEncrypted)
     protectServerSettings(file);
     EXPECT_FALSE(read(file).contains("p w"));
     EXPECT_EQ(serverSettings(file)->host + serverSettings(file)->password, "dbp w");
-    write(file, "[DB]\nPort=many\n");
-    EXPECT_THROW(serverSettings(file), Error);
+    write(file, "[db]\nip address=db\npassword=p w\n");
+    protectServerSettings(file);
+    EXPECT_FALSE(read(file).contains("p w"));
+    EXPECT_EQ(serverSettings(file)->host + serverSettings(file)->password, "dbp w");
+    for (const char *faulty : {"[DB]\nPort=many\n", "IP address=db\n", "[SECURITY]\nKey file=ovra.key\n[DB\nuser = ovra\n"}) {
+        write(file, faulty); // nobody may go on in a database of his own
+        EXPECT_THROW(serverSettings(file), Error) << faulty;
+    }
+    write(file, "#[DB]\n#IP address=db\n"); // not yet
+    EXPECT_FALSE(serverSettings(file));
 }
 
 TEST_F(Installation, TheDemoHasMessagesOfEveryTypeAndValidManifests)

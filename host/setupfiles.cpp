@@ -44,9 +44,12 @@ void protect(std::vector<Record> &records)
     }
 }
 
-// Companies are known to customs by these numbers, and their manifests are numbered by them.
+// No list shows a company of neither type. Those of our own are known to customs by their numbers, and their manifests are
+// numbered by them.
 void checkCompanies()
 {
+    for (const Row company : selectRows("CMPY", Where().notIn("PROFILETYPE", {"C", "T"})))
+        throw texts.error("ERR_PROFILETYPE", company.text("SID"));
     for (const Row company : selectRows("CMPY_C")) {
         if (!isRegistrationNo(company.text("BRNO")))
             throw texts.error("ERR_BRNO", company.text("SID"), company.text("BRNO"));

@@ -164,6 +164,11 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
     EXPECT_THROW(writeSetupFiles({file}), Error); // without a branch number it could have no manifest
     write(file, read(file) + "  BRANCHNO 1\n");
     writeSetupFiles({file});
+    const QString invisible = folder.filePath("invisible.txt"); // to every list
+    write(invisible, "CMPY\n  SID OTHER\n  NAME Other Ltd\n");
+    EXPECT_THROW(writeSetupFiles({invisible}), Error);
+    write(invisible, "CMPY\n  SID ACME\n  NAME Acme Ltd\n"); // what is known already needn't be repeated
+    writeSetupFiles({invisible});
     const auto login = [](const char *user, const char *password) { return HostData().login(user, password, false); };
     EXPECT_TRUE(login("ANNA", "first") && login("BEN", "secret1"));
     const Row company = selectRow("CMPY", {{"SID", "ACME"}});

@@ -48,6 +48,6 @@ QString emptyText()
 
 const FolderType importFolder {"IMPORT", messageCommands, importColumns, "FLATFILE",
     [] {
-        return selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}}, "PREPARE_DATE DESC, FLATFILE");
+        return selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}}, "PREPARE_DATE DESC, WRITTEN DESC, FLATFILE DESC");
     },
     importCommands, removeFiles, "CAP_FILE_COUNT", "REMARKS", emptyText};

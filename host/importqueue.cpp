@@ -32,7 +32,7 @@ void ImportQueue::work()
         if (!isSwitchedOn(data.parameter("AUTOMATION", "AUTOIMPORT")))
             return;
         callService("VEXO", {"UPDATE_QUEUE"});
-        const Row next = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", importWaiting}}, "PREPARE_DATE, FLATFILE").first();
+        const Row next = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", importWaiting}}, importOrder).first();
         const QString file = next.text("FLATFILE"), last = std::exchange(m_last, {});
         if (!next.exists() || file == last) // was put off
             return;

@@ -145,11 +145,11 @@ ImportResult ImportFile(
     } catch (const std::exception &error) {
         findings.note(textOf(error));
     }
-    // A file that can't leave the folder would be imported again and again: whoever reads the log must know.
+    // Whoever reads the log must know of a file that can't leave the folder.
     result.newerFile = isAnother(path, file.content);
     if (!result.newerFile && liesInImportFolder(path) && QFile::exists(path)
         && !(result.success ? QFile::remove(path) : moveToErrorFolder(path)))
-        findings.note(texts("FILE_STAYS", path));
+        findings.note(texts(result.success ? "FILE_STAYS" : "REFUSED_STAYS", path));
     result.errorLog = findings.errorLog();
     result.findings = findings.keys();
     return result;

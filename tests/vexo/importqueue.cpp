@@ -53,6 +53,13 @@ protected:
         lines.clear();
         return runImportQueue([this](const QString &line) { lines << line; });
     }
+    // As if it had been written that many seconds ago.
+    static void age(const QString &name, int seconds)
+    {
+        QFile file(ImportPath + name);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        file.setFileTime(QDateTime::currentDateTime().addSecs(-seconds), QFileDevice::FileModificationTime);
+    }
     // "status file" of each row, folders left out where the file lies in one of ours
     static QStringList queue()
     {
@@ -89,7 +96,52 @@ TEST_F(ImportQueueTest, AFileBecomesAValidManifest)
     EXPECT_FALSE(runQueue());
     EXPECT_EQ(countRows("IMPORT_Q", {{"FLATFILE", ImportPath + "c.xml"}, {"STATUS", importFailed}}), 1);
     EXPECT_TRUE(runQueue());
+    drop("c.xml", "NOONE"); // until someone corrects it
+    EXPECT_FALSE(runQueue());
+    EXPECT_TRUE(runQueue());
+    drop("c.xml");
+    EXPECT_TRUE(runQueue());
+    EXPECT_EQ(countRows("IMPORT_Q"), 1);
+    EXPECT_EQ(countRows("M_CM"), 2);
     EXPECT_TRUE(boxes.messages().isEmpty());
+}
+
+// A later one may amend the manifest of an earlier one.
+TEST_F(ImportQueueTest, FilesComeInAsTheyWereWritten)
+{
+    const auto order = [this] {
+        QStringList names;
+        for (const QString &line : lines)
+            names << line.section(':', 0, 0);
+        return names.join(' ');
+    };
+    drop("a-10.xml");
+    drop("a-9.xml");
+    drop("b.xml");
+    age("a-10.xml", 60);
+    age("a-9.xml", 120);
+    age("b.xml", 180);
+    UpdateImportQ();
+    drop("b.xml"); // anew, while it waits
+
+    // None overtakes one that can't come in now.
+    lockElsewhere("_IMPORT");
+    importSteps.longestWait = {};
+    EXPECT_FALSE(runQueue());
+    EXPECT_EQ(order(), "a-9.xml a-10.xml b.xml");
+    EXPECT_TRUE(lines.last().contains("another import")) << qPrintable(lines.last());
+    importQueuedFile(ImportPath + "b.xml", false);
+    EXPECT_EQ(countRows("M_CM"), 0);
+    EXPECT_TRUE(QFile::remove(lockFilePath("_IMPORT"))); // the other one has ended
+    importSteps.validate = [this](const QString &) { return throw Outage("away"), verdict; };
+    EXPECT_FALSE(runQueue());
+    EXPECT_EQ(order(), "a-9.xml a-10.xml b.xml");
+    EXPECT_EQ(countRows("M_CM"), 1);
+
+    importSteps.validate = [this](const QString &) { return verdict; };
+    EXPECT_TRUE(runQueue());
+    EXPECT_EQ(order(), "a-9.xml a-10.xml b.xml");
+    EXPECT_EQ(countRows("M_CM"), 3);
 }
 
 TEST_F(ImportQueueTest, AnInvalidManifestStaysWithItsLog)
@@ -127,6 +179,7 @@ TEST_F(ImportQueueTest, SigningFollowsOnRequest)
     signFailure = "The card is gone.";
     drop("a.xml");
     EXPECT_TRUE(runQueue()); // without a key in the profile it stays unsigned
+    EXPECT_TRUE(lines.value(0).endsWith("has no signing key or password.")) << qPrintable(lines.value(0));
     EXPECT_EQ(data.entries.filter("SECURITY FAILED").size(), 1);
     updateData("CMPY_C", {{"SIGNSN", "12"}, {"SIGNPWD", "x"}}, {});
     drop("b.xml");

@@ -6,7 +6,6 @@
 #include "vexo_comm/vexo_common.h"
 #include "vximp/VXImp_Init.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QElapsedTimer>
 
@@ -24,7 +23,7 @@ constexpr int longestPath = 255, longestRemark = 64000;
 QList<Row> ownRows(const Where &where)
 {
     QList<Row> own;
-    for (const Row row : selectRows("IMPORT_Q", Where(where).is("SRVC_ID", "VEXO"), "PREPARE_DATE, FLATFILE"))
+    for (const Row row : selectRows("IMPORT_Q", Where(where).is("SRVC_ID", "VEXO"), importOrder))
         if (liesInImportFolder(row.text("FLATFILE")))
             own << row;
     return own;
@@ -36,7 +35,7 @@ void recoverQueue()
 {
     for (const Row &running : ownRows(Where {{"STATUS", importRunning}})) {
         const QString file = running.text("FLATFILE"), failed = failedFilePath(file);
-        const Lock lock = importLock(file);
+        const Lock lock = importLock();
         const Row row = lock ? selectRow("IMPORT_Q", {{"FLATFILE", file}, {"STATUS", importRunning}}) : Row();
         if (!row.exists())
             continue; // another process is at it, or has just finished
@@ -51,11 +50,31 @@ void recoverQueue()
             deleteData("IMPORT_Q", {{"FLATFILE", row.text("FLATFILE")}});
 }
 
-void record(const QString &path)
+// All workstations must find the same, wherever their clocks stand.
+QString timeOf(const QFileInfo &file)
+{
+    return file.lastModified().toUTC().toString(Qt::ISODateWithMs);
+}
+
+// A file that waits then has another place among the others; one that has failed may be corrected.
+bool isWrittenAnew(const Row &entry, const QFileInfo &file)
+{
+    const QString path = entry.text("FLATFILE");
+    const int status = entry.toInt("STATUS");
+    if (status == importRunning || entry.text("WRITTEN") == timeOf(file) || QFileInfo(path).fileName() != file.fileName())
+        return false; // the last is Q.xml beside q.xml, which waits until that one's row is gone
+    // What is stored already goes on from there, and isn't stored twice because its file could not be removed.
+    return entry.text("UMR").isEmpty() || (status == importFailed && fingerprint(path) != entry.text("CONTENT"));
+}
+
+void record(const QString &path, const QString &written, const QDateTime &found, const Row &before)
 {
     try {
+        if (before.exists()) // as it was read: another workstation may have got on with it
+            deleteData(
+                "IMPORT_Q", {{"FLATFILE", path}, {"STATUS", before.value("STATUS")}, {"WRITTEN", before.value("WRITTEN")}});
         insertData("IMPORT_Q",
-            {{"FLATFILE", path}, {"PREPARE_DATE", CurrentDT()}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
+            {{"FLATFILE", path}, {"PREPARE_DATE", found}, {"WRITTEN", written}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
                 {"STATUS", importWaiting}, {"UID", aVexo_common->GetUsrID()}});
     } catch (const Error &) {
         if (countRows("IMPORT_Q", {{"FLATFILE", path}}) == 0)
@@ -98,12 +117,9 @@ bool isUnattended()
     return IsGateway && aVexo_common->AutoImport();
 }
 
-Lock importLock(const QString &file)
+Lock importLock()
 {
-    // Each workstation may have its own way to the folder.
-    const QByteArray name =
-        QCryptographicHash::hash(QFileInfo(file).fileName().toLower().toUtf8(), QCryptographicHash::Sha1).toHex();
-    return Lock::take("IMPORT_" + QString::fromLatin1(name.left(16)), 1);
+    return Lock::take("_IMPORT", 1); // no user has such a name, under which his login would be locked
 }
 
 bool isBeingWritten(const QFileInfo &file)
@@ -134,13 +150,16 @@ void UpdateImportQ()
     recoverQueue();
     const QFileInfoList found =
         QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDir::Name);
-    const RowIndex known(selectRows("IMPORT_Q", {}, {}, "FLATFILE"), {"FLATFILE"});
+    const RowIndex known(selectRows("IMPORT_Q", {}, {}, "FLATFILE, STATUS, WRITTEN, UMR, CONTENT"), {"FLATFILE"});
+    const QDateTime now = CurrentDT();
     for (const QFileInfo &file : found) {
         const QString path = ImportPath + file.fileName();
+        const Row entry = known.first({path});
         if (path.size() > longestPath)
             refuseName(path);
-        else if (known.find({path}).isEmpty() && QFile(path).open(QIODevice::ReadOnly) && !isBeingWritten(file))
-            record(path);
+        else if ((!entry.exists() || isWrittenAnew(entry, file)) && QFile(path).open(QIODevice::ReadOnly)
+            && !isBeingWritten(file))
+            record(path, timeOf(file), now, entry);
     }
 }
 

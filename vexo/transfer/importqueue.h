@@ -8,10 +8,11 @@
 bool isUnattended(); // nobody sits at this workstation: no boxes
 void showImportFailure(const QString &text); // to whoever does, without disturbing him
 
-// Held while a file is imported, so that workstations which share the folder don't meet.
-Lock importLock(const QString &file);
+// Held while files are imported: workstations that share the folder don't meet, and no file overtakes an earlier one.
+Lock importLock();
 bool isBeingWritten(const QFileInfo &file); // someone has it open, or it has no end yet and may still grow
 
 // The row of a file that failed says why, and names what remains: the file in the error folder, the name of an imported
-// one, or the file itself when it could not be taken away. The latter's row keeps it from being taken up again.
+// one, or the file itself when it could not be taken away. The latter's row keeps it from being taken up again until someone
+// has written it anew.
 void settleFailedImport(const QString &file, const QString &remains, const QString &reason);

@@ -14,8 +14,6 @@
 #include <QStringEncoder>
 #include <QThread>
 
-using namespace std::chrono_literals;
-
 ImportSteps importSteps;
 
 namespace {
@@ -171,7 +169,7 @@ bool isTakenBack(const Row &entry)
 
 Run::Outcome Run::start()
 {
-    const Lock lock = importLock(m_file);
+    const Lock lock = importLock();
     // Another workstation may have had the file since it was chosen.
     const Row entry = selectRow("IMPORT_Q", {{"FLATFILE", m_file}});
     if (!lock || entry.toInt("STATUS") == importFailed || isTakenBack(entry))
@@ -208,6 +206,30 @@ Run::Outcome Run::start()
     return m_reason.isEmpty() ? Outcome::Done : Outcome::Failed;
 }
 
+using Tell = std::function<void(const QString &file, const QString &result, bool isWell)>;
+
+// Imports what waits. Whatever keeps a file for the next run keeps those behind it, too, as they may amend its manifest: false.
+bool importInOrder(QString obstacle, bool sign, const Tell &tell)
+{
+    const Where waiting = Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting});
+    for (const Row row : selectRows("IMPORT_Q", waiting, importOrder)) {
+        const QString file = row.text("FLATFILE");
+        if (obstacle.isEmpty()) {
+            Run run(file, aVexo_common->GetUsrID(), sign);
+            const Run::Outcome outcome = run.start();
+            if (outcome == Run::Outcome::Done) // perhaps unsigned, for want of a key
+                tell(file, (QStringList(run.umr()) + run.failures()).join(". "), true);
+            else if (outcome == Run::Outcome::Failed)
+                tell(file, faultsOf(run.reason()).join(" "), false);
+            else if (outcome == Run::Outcome::PutOff)
+                obstacle = texts("PUT_OFF", run.reason());
+        }
+        if (!obstacle.isEmpty())
+            tell(file, obstacle, false);
+    }
+    return obstacle.isEmpty();
+}
+
 // Ends with the window that has started it, as if killed: the next run goes on.
 class ImportProcess : public QProcess
 {
@@ -225,7 +247,7 @@ public:
 
 void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progress, bool sign, bool *done)
 {
-    if (const Lock lock = importLock(file); !lock || isTakenBack(selectRow("IMPORT_Q", {{"FLATFILE", file}}))) {
+    if (const Lock lock = importLock(); !lock || isTakenBack(selectRow("IMPORT_Q", {{"FLATFILE", file}}))) {
         *done = true;
         return;
     }
@@ -269,42 +291,26 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
     if (ImportPath.isEmpty() || !QDir(ImportPath).exists())
         throw texts.error("NO_FOLDER", ImportPath);
     const bool sign = sameText(Host::instance().data->parameter("AUTOMATION", "AUTOSIGN"), "TRUE");
-    const auto tell = [&](const QString &file, const QString &result) {
-        print((QFileInfo(file).fileName() + ": " + result).simplified());
-    };
     bool allWell = true;
-    QSet<QString> putOff;
+    const auto tell = [&](const QString &file, const QString &result, bool isWell) {
+        print((QFileInfo(file).fileName() + ": " + result).simplified());
+        allWell &= isWell;
+    };
     // A file that is just being copied in belongs to this run.
-    for (const QDeadlineTimer patience(10min);; QThread::msleep(200)) {
+    for (const QDeadlineTimer patience(importSteps.longestWait);; QThread::msleep(200)) {
+        const Lock turn = importLock();
+        if (!turn && !patience.hasExpired())
+            continue;
         UpdateImportQ();
-        for (const Row row : selectRows(
-                 "IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting}), "PREPARE_DATE, FLATFILE")) {
-            const QString file = row.text("FLATFILE");
-            if (putOff.contains(file))
-                continue;
-            Run run(file, aVexo_common->GetUsrID(), sign);
-            const Run::Outcome outcome = run.start();
-            if (outcome == Run::Outcome::NotNow)
-                continue;
-            allWell &= outcome == Run::Outcome::Done;
-            if (outcome == Run::Outcome::PutOff) {
-                putOff << file;
-                tell(file, texts("PUT_OFF", run.reason()));
-            } else {
-                tell(file, outcome == Run::Outcome::Done ? run.umr() : faultsOf(run.reason()).join(" "));
-            }
-        }
+        const bool goesOn = importInOrder(turn ? QString() : texts("NO_TURN"), sign, tell);
         const QFileInfoList left = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks);
-        if (std::count_if(left.begin(), left.end(), isBeingWritten) == 0 || patience.hasExpired()) {
-            for (const QFileInfo &file : left) {
-                if (!file.isReadable()) {
-                    tell(file.fileName(), texts("NO_ACCESS"));
-                    allWell = false;
-                } else if (isBeingWritten(file)) {
-                    tell(file.fileName(), texts("STILL_WRITTEN"));
-                }
-            }
-            return allWell;
-        }
+        if (goesOn && !patience.hasExpired() && std::any_of(left.begin(), left.end(), isBeingWritten))
+            continue;
+        for (const QFileInfo &file : left)
+            if (!file.isReadable())
+                tell(file.fileName(), texts("NO_ACCESS"), false);
+            else if (isBeingWritten(file))
+                tell(file.fileName(), texts("STILL_WRITTEN"), true);
+        return allWell;
     }
 }

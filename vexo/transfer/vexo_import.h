@@ -31,5 +31,6 @@ struct ImportSteps
     };
     std::function<SignResult(const MessageKey &message)> sign = signUnattended;
     std::chrono::milliseconds patience = std::chrono::seconds(30); // with a file that has no end yet but doesn't grow
+    std::chrono::milliseconds longestWait = std::chrono::minutes(10); // of runImportQueue() for writers and other imports
 };
 extern ImportSteps importSteps;

@@ -263,13 +263,12 @@ void requireFamily(const Record &record, const QString &family)
     }
 }
 
-// What tells a detail from the others of its message: the number of a question or an item, or a voucher's container, or wagon.
+// What is called as this detail: the question or item of its number, or a voucher's container, or wagon.
 Where named(const Record &detail)
 {
     Where same;
-    for (const char *column : {"QUERY_ITEMNO", "SERIALNO", "CONTAINER_NO", "WAGON_NO"}) {
-        if (detail.table->has(column))
-            same.is(column, detail.value(column));
+    for (const QString &column : detail.table->namedBy) {
+        same.is(column, detail.value(column));
         if (!detail.value(column).toString().isEmpty())
             break;
     }

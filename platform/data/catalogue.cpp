@@ -24,6 +24,8 @@ QList<Column> columnsOf(const QStringList &words)
     for (const QString &word : words.mid(2)) {
         if (word == "key")
             column.key = true;
+        else if (word == "names")
+            column.names = true;
         else if (word.startsWith("copy="))
             column.copy = word.mid(5);
         else if (word.startsWith("next="))
@@ -86,11 +88,14 @@ QStringList Table::names() const
 void Table::index()
 {
     key.clear();
+    namedBy.clear();
     m_index.clear();
     for (int i = 0; i < columns.size(); ++i) {
         m_index.insert(ColumnName(columns.at(i).name).hash(), i);
         if (columns.at(i).key)
             key << columns.at(i).name;
+        if (columns.at(i).names)
+            namedBy << columns.at(i).name;
     }
 }
 

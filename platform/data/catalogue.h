@@ -34,6 +34,7 @@ struct Column
     int width = 0; // the most characters that an entry field takes; 0 = no limit
     bool key = false;
     bool required = false; // NOT NULL
+    bool names = false; // customs name a detail by it when they correct it
     QVariant fallback; // default in the database
     QString copy; // what a duplicated message gets: "" the value itself, "null", a constant, ":parameter"
     QString counter; // integer key parts: the parent's column with the next free number
@@ -48,6 +49,7 @@ struct Table
     bool history = false;
     QList<Column> columns;
     QStringList key;
+    QStringList namedBy; // the columns that name a detail
 
     int indexOf(ColumnName name) const { return m_index.value(name.hash(), -1); }
     const Column &column(ColumnName name) const; // throws Error when there is none

@@ -18,17 +18,16 @@ Where under(const Where &rows, const Space &space)
     return space.version ? Where(rows).is("VERSION", space.version) : rows;
 }
 
-// Details that none of the other messages there has: one that customs have corrected shares them with its correction.
-Where unshared(const Where &details, const Table &header, const Space &there, const Where &others = {})
+// Details that no message there has: one that customs have corrected shares them with its correction.
+Where unshared(const Where &details, const Table &header, const Space &there)
 {
     const QStringList link = Catalogue::instance().link(header.name);
     QStringList shared;
     for (const QString &column : link) // a detail's key is never null
         shared << (header.column(column).required ? column : "COALESCE(" + column + ", '')");
-    const Where sharing = Where(details).all(others);
     return Where(details).raw("(" + link.join(", ") + ") NOT IN (SELECT " + shared.join(", ") + " FROM " + located(header, there)
-            + sharing.clause() + ")",
-        sharing.values());
+            + details.clause() + ")",
+        details.values());
 }
 
 void insertFrom(const QString &target, const QStringList &columns, const QStringList &sources, const QVariantList &values,
@@ -38,6 +37,29 @@ void insertFrom(const QString &target, const QStringList &columns, const QString
             + rows.clause(),
         values + rows.values());
 }
+
+// Customs correct a message by another one under its reference, which has only the details that change. The others stay valid,
+// so those that lie in the archive alone come back.
+void completeFromArchive(const QList<MessagePart> &details, const Space &archive)
+{
+    const Table &named = *details.first().table;
+    QStringList columns = Catalogue::instance().link(named.name);
+    columns << (named.namedBy.size() > 1 ? "COALESCE(" + named.namedBy.join(", ") + ", '')" : named.namedBy.first());
+    const QString name = columns.join(", ");
+    for (auto part = details.rbegin(); part != details.rend(); ++part) { // what belongs to a detail goes before it
+        const auto &[table, rows] = *part;
+        const Where missing =
+            Where(rows).raw("(" + name + ") NOT IN (SELECT " + name + " FROM " + named.name + rows.clause() + ")", rows.values());
+        QStringList sources = table->names();
+        QVariantList values;
+        if (const auto number = sources.indexOf("ID"); number >= 0 && table == &named) { // it began anew in the correction
+            sources[number] = "ID + (SELECT COALESCE(MAX(ID), 0) FROM " + table->name + rows.clause() + ")";
+            values = rows.values();
+        }
+        insertFrom(table->name, table->names(), sources, values, located(*table, archive), missing);
+    }
+}
+
 }
 
 QList<MessagePart> partsOf(const Messages &messages, const Space &space)
@@ -65,15 +87,20 @@ QList<MessagePart> partsOf(const Messages &messages, const Space &space)
 
 void copyMessages(const Messages &messages, const Space &from, const Space &to)
 {
-    const QList<MessagePart> parts = partsOf(messages, from);
+    QList<MessagePart> parts = partsOf(messages, from);
     const Table &header = *parts.first().table;
     if (to.version && !header.history)
         return;
     Transaction transaction;
+    if (parts.size() > 1 && !parts.at(1).table->namedBy.isEmpty()) {
+        const bool restores = !from.archive.isEmpty();
+        completeFromArchive(parts.mid(1), restores ? from : to);
+        if (restores)
+            parts.resize(1); // the details are here
+    }
     const Where known = Where().anyOf({under(parts.first().rows, to), under(parts.last().rows, to)}); // itself or by its link
     const bool replaces =
         !db().read("SELECT 1 FROM " + located(header, to) + known.clause() + " LIMIT 1", known.values()).isEmpty();
-    const Where others = Where().raw("NOT (" + messages.which.sql() + ")", messages.which.values());
     for (const auto &[table, rows] : parts) {
         if (to.version && !table->history)
             continue;
@@ -84,11 +111,9 @@ void copyMessages(const Messages &messages, const Space &from, const Space &to)
         if (to.version)
             sources[columns.indexOf("VERSION")] = QString::number(to.version);
         const QString target = located(*table, to);
-        const bool mayBeOld = table != &header && !from.archive.isEmpty();
-        const Where copied = mayBeOld ? unshared(rows, header, to, others) : rows;
-        if (const Where before = under(copied, to); replaces)
+        if (const Where before = under(rows, to); replaces)
             db().run("DELETE FROM " + target + before.clause(), before.values());
-        insertFrom(target, columns, sources, {}, located(*table, from), under(copied, from));
+        insertFrom(target, columns, sources, {}, located(*table, from), under(rows, from));
         if (!to.version && to.archive.isEmpty())
             skipNumbersInUse(*table);
     }

@@ -32,7 +32,7 @@ struct MessagePart
 QList<MessagePart> partsOf(const Messages &messages, const Space &space = {});
 
 // Copies the messages whole, one at a time or by the hundred, with a few statements for each table. What `to` holds of them
-// is replaced.
+// is replaced, but nothing that customs have corrected gives way to what the archive has of it.
 void copyMessages(const Messages &messages, const Space &from, const Space &to);
 
 // Returns how many there were; a condition beside the key keeps some. Details that another message of the table shares stay.

@@ -4,6 +4,7 @@
 #include "commkit/schedule.h"
 #include "commkit/searchbox.h"
 #include "platform/data/archive.h"
+#include "platform/data/records.h"
 #include "tests/support/database.h"
 #include "vexo/transfer/archivejob.h"
 #include "vexo/transfer/archiving.h"
@@ -104,22 +105,26 @@ TEST_F(ArchiveTest, DetailsStayWhileACorrectionNeedsThem)
     const QDateTime old = CurrentDT().addDays(-365);
     insertData("M_DN", {{"RID", "R1"}, {"ICR", "1"}, {"DN_REFNO", "D1"}, {"RECEIVEDDT", old}});
     insertData("M_DN", {{"RID", "R1"}, {"ICR", "2"}, {"DN_REFNO", "D1"}, {"RECEIVEDDT", CurrentDT()}});
-    insertData("M_DNDTL", {{"RID", "R1"}, {"DN_REFNO", "D1"}, {"SERIALNO", "1"}});
+    insertRows("M_DNDTL", {"RID", "DN_REFNO", "SERIALNO"}, {{"R1", "D1", "1"}, {"R1", "D1", "2"}});
     insertData("M_ACK", {{"RID", "R1"}, {"ICR", "1"}, {"ACK_DATE", old}});
     insertData("M_CI", {{"SID", "S1"}, {"MODIFIEDDT", old}});
+    insertData("M_AGENT", {{"SID", "S1"}, {"AGENT_ITEM", 1}});
     insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"MODIFIEDDT", old}});
     EXPECT_EQ(archive().size(), 4);
     EXPECT_EQ(countRows("M_DN"), 1);
-    EXPECT_EQ(countRows("M_DNDTL"), 1);
-    EXPECT_EQ(archived("M_DNDTL").size(), 1);
+    EXPECT_EQ(countRows("M_DNDTL"), 2);
+    EXPECT_EQ(archived("M_DNDTL").size(), 2);
     updateData("M_DNDTL", {{"OWNER", "Corrected"}}, {});
     EXPECT_EQ(restore("EMDN01", "M_DN"), QStringList()); // what it brings is older
     EXPECT_EQ(countRows("M_DN"), 2);
-    EXPECT_EQ(selectRow("M_DNDTL", {}).text("OWNER"), "Corrected");
+    EXPECT_EQ(countRows("M_DNDTL", {{"OWNER", "Corrected"}}), 2);
     deleteData("M_DN", {{"ICR", "1"}});
     EXPECT_EQ(countRows("M_ACK"), 0);
     EXPECT_EQ(countRows("M_CI"), 1); // the company's own data stays, and is copied once
     EXPECT_EQ(archive(), QStringList());
+    updateData("M_AGENT", {{"AGENT_ITEM", 2}}, {});
+    EXPECT_EQ(restore("EMCI01", "M_CI"), QStringList()); // whole, as it was
+    EXPECT_EQ(selectRows("M_AGENT").values("AGENT_ITEM"), QVariantList({1}));
     EXPECT_EQ(restore("AK", "M_ACK"), QStringList());
     EXPECT_EQ(countRows("M_ACK"), 1);
 
@@ -127,6 +132,55 @@ TEST_F(ArchiveTest, DetailsStayWhileACorrectionNeedsThem)
     const int id = archived("DELTA_CM").first().toInt("ID");
     EXPECT_EQ(restore("EMMT01", "DELTA_CM"), QStringList());
     EXPECT_GT(insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}}).toInt(), id);
+}
+
+// Customs have corrected a message since it was archived: what the correction doesn't name stays as it was.
+TEST_F(ArchiveTest, ACorrectionReplacesTheDetailsThatItNames)
+{
+    const struct
+    {
+        const char *type, *header, *reference, *detail;
+        QStringList columns, first, corrected, both;
+    } cases[] {
+        {"EMQU01", "M_GQUERY", "QUERY_REF_NO Q1", "M_GQRMKS", {"QUERY_ITEMNO", "REMARKS"}, {"1 Boxes?", "2 Whose?"},
+            {"1 Crates?"}, {"1 Crates?", "2 Whose?"}},
+        {"EMDN01", "M_DN", "DN_REFNO D1", "M_DNDTL", {"SERIALNO", "OWNER"}, {"1 ANN", "2 BOB"}, {"2 EVE"}, {"1 ANN", "2 EVE"}},
+        {"EMRV01", "M_RV", "DN_REFNO D1\n SERIAL_NO V1", "M_RVEQPT", {"CONTAINER_NO", "WAGON_NO"}, {"C1 W1", "C2 W2", "- W3"},
+            {"C2 W4"}, {"- W3", "C1 W1", "C2 W4"}},
+    };
+    for (const auto &one : cases) {
+        SCOPED_TRACE(one.type);
+        const auto receive = [&](int number, int daysAgo, const QStringList &details) {
+            QString text = QStringLiteral("%1\n RID R1\n ICR %2\n RECEIVEDDT today-%3\n %4\n")
+                               .arg(one.header, QString::number(number), QString::number(daysAgo), one.reference);
+            for (const QString &detail : details) {
+                text += QStringLiteral(" %1\n").arg(one.detail);
+                for (int i = 0; i < one.columns.size(); ++i)
+                    if (const QString value = detail.section(' ', i, i); value != "-")
+                        text += "  " + one.columns.at(i) + " " + value + "\n";
+            }
+            writeRecords(text);
+        };
+        const auto listed = [&](const Rows &rows) {
+            QStringList details;
+            for (const Row row : rows)
+                details << (row.isNull(one.columns[0]) ? "-" : row.text(one.columns[0])) + " " + row.text(one.columns[1]);
+            details.sort();
+            return details;
+        };
+        receive(1, 365, one.first);
+        EXPECT_EQ(archive().size(), 1);
+        receive(2, 0, one.corrected);
+        EXPECT_EQ(restore(one.type, one.header), QStringList());
+        EXPECT_EQ(listed(selectRows(one.detail)), one.both);
+
+        for (const char *table : {one.header, one.detail})
+            deleteData(table, {});
+        receive(3, 365, one.corrected);
+        EXPECT_EQ(archive().size(), 1);
+        EXPECT_EQ(listed(archived(one.detail)), one.both);
+        EXPECT_EQ(countRows(one.detail), 0);
+    }
 }
 
 TEST_F(ArchiveTest, RestoringIsWholeOrNotAtAll)

@@ -121,6 +121,8 @@ int write(Record &record, Around around)
             identity = name;
         else if (!record.has(name) && around.contains(name))
             record.set(name, around.value(name));
+        else if (!record.has(name) && !table.column(name).fallback.isValid()) // it would change all that share the rest
+            throw Error(QStringLiteral("%1 has no %2.").arg(table.name, name));
     }
     for (const auto &[name, value] : record.fields) {
         around[name] = value;

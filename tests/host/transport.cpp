@@ -213,6 +213,8 @@ TEST_F(Transport, DetailsBelongToTheirCompanyAndVoucher)
     EXPECT_TRUE(receive(notice.arg("S1") + notice.arg("S2") + query.arg("S1") + query.arg("S2")));
     EXPECT_EQ(selectRow("M_DNDTL", {{"RID", "S1"}}).text("OWNER"), "S1");
     EXPECT_EQ(selectRow("M_GQRMKS", {{"RID", "S1"}}).text("REMARKS"), "S1");
+    EXPECT_FALSE(receive("M_DN\n RID S1\n ICR 2\n DN_REFNO D1\n M_DNDTL\n  OWNER NOBODY\n")); // which item is it?
+    EXPECT_EQ(selectRow("M_DNDTL", {{"RID", "S1"}}).text("OWNER"), "S1");
 
     EXPECT_TRUE(receive(voucher.arg("2", " SERIAL_NO R1\n") + box.arg("C1", "OLD") + box.arg("C2", "OLD")
         + voucher.arg("3", " SERIAL_NO R2\n") + box.arg("C1", "OTHER") + voucher.arg("4", "") + box.arg("C1", "NONE")

@@ -72,24 +72,45 @@ void reopen(const Where &response)
     changeStatus("M_QR", 0, generalStatus & ~SetGenStatus(gsPrepared, 0), Where(response).raw("(STATUS & 8) <> 0")); // sent
 }
 
+Where answersIn(const MessageKey &response)
+{
+    return response.where().isNot("QRY_RESPONSE", "");
+}
+
 void markAnswers(const MessageKey &message, const Row &header, const QVariant &interchange, bool answered)
 {
     if (message.type == "EMCM01" || message.type == "EMMT01") {
         markReferences(message, header, answered);
     } else if (message.type == "EMQR01") {
-        const Where answers = message.where().isNot("QRY_RESPONSE", "");
-        markSubmitted(answers, interchange, answered);
-        const bool open = countRows("M_QRDTL", Where(answers).is("SUBMITTED", false));
+        markSubmitted(answersIn(message), interchange, answered);
+        const bool open = countRows("M_QRDTL", answersIn(message).is("SUBMITTED", false));
         if (open)
             reopen(message.where());
         if (const MessageType *asked = answeredType(header.text("RESPONSE_IND")))
             markAnswered(*asked, header.text("REF_NO"), header, answered && !open);
     } else if (message.type == "EMDR01") {
-        const QVariant sent = answered ? CurrentDT().toString("yyyy/MM/dd HH:mm") : QVariant();
+        const Fields sent {{"ACKSENT", answered ? interchange : QVariant()}};
         const Where notice {{"RID", header.value("SID")}, {"DN_REFNO", header.value("REF_NO")}};
-        updateData("M_DN", {{"ACKSENT", sent}}, notice);
+        updateData("M_DN", sent, notice);
         if (!header.text("RV_SERIAL").isEmpty())
-            updateData("M_RV", {{"ACKSENT", sent}}, Where(notice).is("SERIAL_NO", header.value("RV_SERIAL")));
+            updateData("M_RV", sent, Where(notice).is("SERIAL_NO", header.value("RV_SERIAL")));
+    }
+}
+
+// Customs refuse an interchange behind which its message has changed or was sent again. What a later one repeats stays answered.
+void takeBack(const MessageKey &message, const Row &header, const Row &entry)
+{
+    const QVariant interchange = entry.value("ICR");
+    if (message.type == "EMQR01") {
+        markSubmitted(answersIn(message), interchange, false);
+        const bool inWords = countRows("M_QRDTL", answersIn(message));
+        const bool stands = inWords ? countRows("M_QRDTL", answersIn(message).is("SUBMITTED", false)) == 0
+                                    : IsGeneralStatus(gsSent, header.toInt("STATUS"));
+        if (!stands)
+            markAnswers(message, header, interchange, false);
+    } else if (message.type == "EMDR01") {
+        for (const char *table : {"M_DN", "M_RV"})
+            updateData(table, {{"ACKSENT", {}}}, {{"RID", entry.value("SID")}, {"ACKSENT", interchange}});
     }
 }
 
@@ -219,8 +240,8 @@ QString takeAnswer(const Record &record)
     keepAcknowledgement(record, entry, header, when);
     const QString outcome = texts(answer.text, message.type, nameOf(message));
     if (!IsGeneralStatus(gsSent, header.toInt("STATUS")) || !isLatest(message, entry)) {
-        if (message.type == "EMQR01" && answer.status != gsACK) // no later response repeats its answers
-            markAnswers(message, header, reference, false);
+        if (answer.status != gsACK)
+            takeBack(message, header, entry);
         return texts("TOO_LATE", outcome);
     }
     if (answer.status == gsACK)

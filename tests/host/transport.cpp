@@ -151,6 +151,13 @@ TEST_F(Transport, CargoIsReleasedWhenEachOfItsNoticesIs)
     EXPECT_TRUE(send());
     EXPECT_EQ(countRows("M_DN", Where().isNot("ACKSENT", "")), 1);
     EXPECT_EQ(countRows("M_RV", Where().isNot("ACKSENT", "")), 1);
+
+    updateData("M_ACK_DR", {{"RV_SERIAL", "R1"}, {"STATUS", 7}}, {});
+    file("EMDR01", "D1", "I2");
+    EXPECT_TRUE(send());
+    EXPECT_TRUE(receive(answer("I1", "AE")));
+    EXPECT_EQ(selectRows("M_RV", Where().isNot("ACKSENT", "")).values("SERIAL_NO"), QVariantList({"R1"}));
+    EXPECT_EQ(countRows("M_DN", Where().isNot("ACKSENT", "")), 1);
 }
 
 TEST_F(Transport, EmptyContainersMoveOnWithTheirBills)
@@ -189,6 +196,8 @@ TEST_F(Transport, ACorrectionTakesThePlaceOfWhatCustomsSaidBefore)
     const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR A1\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS %2\n";
     EXPECT_TRUE(receive(query.arg("G1", "How many boxes?")));
     insertData("M_QRDTL", {{"SID", "S1"}, {"REF_NO", "Q1"}, {"QUERY_ITEMNO", 1}, {"QRY_RESPONSE", "Nine"}, {"SUBMITTED", true}});
+    EXPECT_TRUE(receive(query.arg("G7", "How many boxes?"))); // by when, for example
+    EXPECT_EQ(countRows("M_QRDTL", {{"SUBMITTED", true}}), 1);
     EXPECT_TRUE(receive(query.arg("G2", "How many crates?") + " M_GQRMKS\n  QUERY_ITEMNO 2\n  REMARKS Whose?\n"));
     EXPECT_TRUE(receive(query.arg("G1", "How many boxes?"))); // received before
     EXPECT_EQ(selectRow("M_GQRMKS", {{"QUERY_ITEMNO", 1}}).text("REMARKS"), "How many crates?");
@@ -263,6 +272,38 @@ TEST_F(Transport, WhatARefusalCoversIsSentAgainAndNoMore)
     EXPECT_TRUE(send());
     EXPECT_EQ(selectRows("M_QRDTL", {{"SUBMITTED", false}}).values("QUERY_ITEMNO"), QVariantList({2}));
     EXPECT_EQ(status("M_QR"), 1);
+}
+
+TEST_F(Transport, WhatALaterResponseSaysAnewStaysAnswered)
+{
+    EXPECT_TRUE(receive("M_GQUERY\n RID S1\n ICR G1\n QUERY_REF_NO Q1\n M_GQRMKS\n  QUERY_ITEMNO 1\n"
+                        "M_OMA\n RID S1\n ICR G2\n OMA_REF O1\n OMA_MSG Where is it?\n"));
+    insertRows("M_QR", {"REF_NO", "SID", "RESPONSE_IND"}, {{"Q1", "S1", "Q"}, {"O1", "S1", "O"}}); // the latter without words
+    insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"QUERY_ITEMNO", 1}, {"QRY_RESPONSE", "Nine"}});
+    const auto respond = [&](const char *toQuery, const char *toAdvice) {
+        updateData("M_QR", {{"STATUS", 7}}, {});
+        updateData("M_QRDTL", {{"SUBMITTED", false}}, {});
+        file("EMQR01", "O1", toAdvice);
+        file("EMQR01", "Q1", toQuery);
+        EXPECT_TRUE(send());
+    };
+    const auto expectAnswered = [](bool answered) {
+        for (const char *table : {"M_GQUERY", "M_OMA"})
+            EXPECT_EQ(status(table), answered ? esReplied : 0) << table;
+        EXPECT_EQ(countRows("M_QRDTL", {{"SUBMITTED", answered}}), 1);
+    };
+    respond("I1", "I2");
+    respond("I3", "I4");
+    respond("I5", "I6");
+    EXPECT_TRUE(receive(answer("I1", "AE") + answer("I2", "AE") + answer("I3", "ACK") + answer("I4", "ACK")));
+    expectAnswered(true);
+    EXPECT_TRUE(receive(answer("I5", "ACK") + answer("I6", "ACK")));
+    expectAnswered(true);
+
+    respond("I7", "I8");
+    updateData("M_QR", {{"STATUS", 1}}, {}); // changed before the answers came
+    EXPECT_TRUE(receive(answer("I7", "AE") + answer("I8", "AE")));
+    expectAnswered(false);
 }
 
 TEST_F(Transport, AFaultCostsItsOwnMessageOnly)

@@ -141,7 +141,12 @@ void send(const Row &entry, const QDir &folder)
     const char *table = messageType(message.type).table;
     const QString name = QFileInfo(entry.text("FILENAME")).fileName(), original = WorkPath + name; // the signer's path is his own
     const QString copy = folder.filePath("." + name);
-    if (const QString reason = saveFile(copy, contentOf(original)); !reason.isEmpty())
+    for (const QString &left : folder.entryList({"." + name + "*"}, QDir::Files | QDir::Hidden)) // by a run that was killed
+        QFile::remove(folder.filePath(left));
+    const QByteArray content = contentOf(original);
+    if (content.isEmpty()) // the computer went down, or a copy of the data folder broke off
+        throw texts.error("EMPTY_MESSAGE", original);
+    if (const QString reason = saveFile(copy, content); !reason.isEmpty())
         throw texts.error("CANT_WRITE", copy, reason);
 
     Transaction transaction;

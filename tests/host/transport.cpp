@@ -84,18 +84,22 @@ TEST_F(Transport, AManifestGoesOutAndComesBackOpenForAnAmendment)
 
 TEST_F(Transport, NothingIsSentOverAnotherMessageOrTwice)
 {
-    for (const char *umr : {"A1", "A2", "A3"}) {
+    for (const char *umr : {"A1", "A2", "A3", "A4"}) {
         insertData("M_CM", {{"UMR", umr}, {"SID", "S1"}, {"STATUS", 7}});
         file("EMCM01", "V1", umr, umr);
     }
     EXPECT_EQ(saveFile(out + "/A1.MSG", "last year's"), "");
     EXPECT_EQ(saveFile(out + "/A2.MSG", "A2"), ""); // a run was killed behind this copy
+    for (const char *left : {"/.A2.MSG", "/.A2.MSG.1f2e3d"})
+        EXPECT_EQ(saveFile(out + left, "half"), "");
     EXPECT_TRUE(QFile::remove(WorkPath + "A3.MSG"));
+    EXPECT_TRUE(QFile::resize(WorkPath + "A4.MSG", 0));
     EXPECT_FALSE(send());
-    EXPECT_EQ(lines.size(), 3);
+    EXPECT_EQ(lines.size(), 4);
     EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), 7);
     EXPECT_EQ(status("M_CM", {{"UMR", "A2"}}), sent);
-    EXPECT_EQ(status("M_CM", {{"UMR", "A3"}}), 7);
+    for (const char *umr : {"A3", "A4"})
+        EXPECT_EQ(status("M_CM", {{"UMR", umr}}), 7) << umr;
     EXPECT_EQ(QDir(out).entryList(QDir::Files | QDir::Hidden), QStringList({"A1.MSG", "A2.MSG"}));
 }
 

@@ -234,6 +234,9 @@ QString takeAnswer(const Record &record)
     const Row entry = selectRow("MSG_LOG", interchange);
     if (reference.isEmpty() || !entry.exists())
         throw texts.error("NOT_SENT", record.value("SID").toString(), reference);
+    // The run that sent it was killed before it could say so: the next one does.
+    if (countRows("MSG_FLDR", {{"UR", entry.value("UR")}, {"FLDR_CODE", "OUTBOX"}}))
+        throw texts.error("STILL_SENDING", reference);
     const QDateTime when = record.has("RESPONSE_DATE") ? record.value("RESPONSE_DATE").toDateTime() : CurrentDT();
     if (updateData(
             "MSG_LOG", {{"RESPONSE_TYPE", answer.code}, {"RESPONSE_DATE", when}}, Where(interchange).is("RESPONSE_TYPE", ""))
@@ -424,6 +427,8 @@ bool receiveFile(const QString &path, const Output &report)
     std::vector<Record> records;
     try {
         records = readEachRecord(recordsText(path));
+        if (records.empty())
+            throw texts.error("EMPTY_FILE", path);
     } catch (const Error &error) {
         report(error.text());
         return false;

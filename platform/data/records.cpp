@@ -221,7 +221,10 @@ QString recordsText(const QString &path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         throw Error(QStringLiteral("%1 can't be read.").arg(path));
-    return QString::fromUtf8(file.readAll());
+    const QByteArray text = file.readAll();
+    if (!text.isValidUtf8())
+        throw Error(QStringLiteral("%1 isn't written in UTF-8.").arg(path));
+    return QString::fromUtf8(text);
 }
 
 int writeRecordsFile(const QString &path, void (*change)(std::vector<Record> &records))

@@ -57,6 +57,7 @@ TEST_F(Transport, AManifestGoesOutAndComesBackOpenForAnAmendment)
         "M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATEMENT", "1"}, {"MSG_FUNC", "9"}, {"STATUS", 7}, {"CR_SIGN_NAME", "Ann"}});
     insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}, {"AMEND", true}});
     file("EMCM01", "V1", "I1", "A1");
+    EXPECT_FALSE(receive(answer("I1", "ACK"))); // a run was killed behind the hand-over: the next one ends its work first
     EXPECT_TRUE(send());
     EXPECT_EQ(status("M_CM"), sent);
     EXPECT_TRUE(QFile::exists(out + "/I1.MSG"));
@@ -322,6 +323,12 @@ TEST_F(Transport, AFaultCostsItsOwnMessageOnly)
     lines.clear();
     EXPECT_FALSE(receiveFile(folder.filePath("none.txt"), report));
     EXPECT_TRUE(lines.value(0).contains("none.txt"));
+    for (const char *text : {"", "\n# to come\n", "M_MD\n RID S1\n ICR G5\n DEMAND_NO D5\n REMARKS Caf\xe9\n"}) {
+        const QString path = folder.filePath("received.txt");
+        EXPECT_EQ(saveFile(path, text), "");
+        EXPECT_FALSE(receiveFile(path, report)) << text;
+    }
+    EXPECT_EQ(countRows("M_MD"), 2);
 }
 
 // What a file says of itself is not believed: it holds received messages, or nothing.

@@ -35,12 +35,17 @@ QPoint popupPosition(QPoint corner, int anchorHeight, QSize popup, QRect screen)
     return {qMax(x, screen.left()), qMax(y, screen.top())};
 }
 
-QWidget *dialogOwner()
+// The window itself, or the one from which a pop-up has dropped down.
+static QWidget *ownerOf(QWidget *window)
 {
-    QWidget *window = QApplication::activeWindow();
     while (qobject_cast<TPopForm *>(window))
         window = window->parentWidget() ? window->parentWidget()->window() : nullptr;
     return window;
+}
+
+QWidget *dialogOwner()
+{
+    return ownerOf(QApplication::activeWindow());
 }
 
 // Whether a window is the other one, or was opened by it.
@@ -84,8 +89,13 @@ void TPopForm::Show()
         m_button->setChecked(true);
     place();
     qApp->installEventFilter(this);
-    m_awaited = true;
     show();
+    toFront();
+}
+
+void TPopForm::toFront()
+{
+    m_awaited = !isActiveWindow();
     activateWindow();
 }
 
@@ -113,7 +123,7 @@ void TPopForm::done(int result)
     if (m_button)
         m_button->setChecked(false);
     // Else the window manager picks the window that comes next, and a pop-up around this one would close too.
-    if (isVisible() && isActiveWindow() && parentWidget())
+    if (isVisible() && (isActiveWindow() || m_awaited) && parentWidget())
         parentWidget()->window()->activateWindow();
     QDialog::done(result);
 }
@@ -135,43 +145,84 @@ void TPopForm::DoGetFormData(QString &text)
 
 bool TPopForm::event(QEvent *event)
 {
-    if (event->type() == QEvent::WindowActivate)
-        m_awaited = false;
-    // The next window isn't active yet. When a press on the button activates it, that press is still to come.
-    if (event->type() == QEvent::WindowDeactivate && isVisible())
-        QTimer::singleShot(m_button && m_button->underMouse() ? 100 : 0, this, &TPopForm::deactivated);
-    if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked)
-        m_waiting = event->type() == QEvent::WindowBlocked && isOf(QApplication::activeWindow(), this);
-    if (event->type() == QEvent::WindowUnblocked && isVisible())
-        activateWindow(); // the dialog that it had opened is closed
+    if (event->type() == QEvent::WindowBlocked)
+        m_waiting = m_elsewhere || isOf(QApplication::activeWindow(), this);
+    if (event->type() == QEvent::WindowUnblocked) {
+        m_waiting = false;
+        if (isVisible() && !isCovered())
+            toFront(); // the dialog that it had opened is closed
+    }
     return QDialog::event(event);
 }
 
-// A press on the button that dropped the pop-up down takes it up again; the click must not open the next one. What a fast
-// typist types before the desktop has activated the pop-up is meant for it, not for the field that opened it.
+// Whether a further pop-up has dropped down from this one.
+bool TPopForm::isCovered() const
+{
+    const auto others = findChildren<TPopForm *>();
+    return std::any_of(others.begin(), others.end(), [](const TPopForm *other) { return other->isVisible(); });
+}
+
 bool TPopForm::eventFilter(QObject *object, QEvent *event)
 {
-    if (m_awaited && isVisible() && event->type() == QEvent::KeyPress && object->isWidgetType() && parentWidget() && focusWidget()
-        && static_cast<QWidget *>(object)->window() == parentWidget()->window()) {
-        QCoreApplication::sendEvent(focusWidget(), event);
-        return true;
-    }
-    const QWidget *dialog = QApplication::activeModalWidget();
-    if (event->type() == QEvent::MouseButtonPress && isVisible() && object->isWidgetType() && (!dialog || isOf(this, dialog))) {
-        const auto *widget = static_cast<QWidget *>(object);
-        if (widget == m_button || (isChanged() && !isOf(widget->window(), this))) {
-            QTimer::singleShot(0, this, &TPopForm::tryToLeave);
+    if (isVisible() && object->isWidgetType()) {
+        auto *widget = static_cast<QWidget *>(object);
+        if (event->type() == QEvent::WindowDeactivate)
+            m_elsewhere = !QApplication::activeWindow(); // the user is in another program
+        else if (event->type() == QEvent::WindowActivate && widget->isWindow())
+            activated(widget);
+        else if (event->type() == QEvent::KeyPress && takesKeyOf(widget)) {
+            QCoreApplication::sendEvent(focusWidget(), event);
             return true;
-        }
+        } else if (event->type() == QEvent::MouseButtonPress && !isOf(widget->window(), this))
+            return isLeftBy(widget);
     }
     return QDialog::eventFilter(object, event);
 }
 
-void TPopForm::deactivated()
+// Another window in front closes the pop-up. But desktops activate the window below when the user comes back from another
+// program: then typing goes on in the pop-up, or in the one that covers it.
+void TPopForm::activated(QWidget *window)
 {
-    const QWidget *active = QApplication::activeWindow();
-    if (active && !isOf(active, this)) // without an active window, the user is in another program
-        tryToLeave();
+    const bool back = std::exchange(m_elsewhere, false) || m_awaited;
+    m_awaited = false;
+    if (isOf(window, this) || m_waiting)
+        return;
+    if (back && isOf(this, window) && ownerOf(window) == ownerOf(this)) {
+        if (isCovered())
+            return;
+        m_awaited = true;
+    }
+    // When a press has activated the window, that press is still to come.
+    QTimer::singleShot(m_awaited || (m_button && m_button->underMouse()) ? 100 : 0, this, [this] {
+        const QWidget *active = QApplication::activeWindow();
+        if (!active || isOf(active, this))
+            return;
+        if (m_awaited)
+            activateWindow();
+        else
+            tryToLeave();
+    });
+}
+
+// What a fast typist types before the desktop has activated the pop-up is meant for it, not for the window below.
+bool TPopForm::takesKeyOf(const QWidget *widget) const
+{
+    return m_awaited && focusWidget() && widget->window() != this && isOf(this, widget->window());
+}
+
+// A press on the button that dropped the pop-up down takes it up again; the click must not open the next one.
+bool TPopForm::isLeftBy(const QWidget *pressed)
+{
+    const QWidget *dialog = QApplication::activeModalWidget();
+    if (dialog && !isOf(this, dialog))
+        return false;
+    m_awaited = false;
+    const bool taken = pressed == m_button || isChanged();
+    if (taken)
+        QTimer::singleShot(0, this, &TPopForm::tryToLeave);
+    else
+        reject();
+    return taken;
 }
 
 void TPopForm::tryToLeave()
@@ -182,7 +233,7 @@ void TPopForm::tryToLeave()
     if (!isChanged() || leave())
         reject();
     else
-        activateWindow();
+        toFront();
     m_leaving = false;
 }
 

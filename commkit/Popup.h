@@ -53,13 +53,18 @@ protected:
 
 private:
     void place();
-    void deactivated();
+    void toFront();
+    bool isCovered() const;
+    void activated(QWidget *window);
+    bool takesKeyOf(const QWidget *widget) const;
+    bool isLeftBy(const QWidget *pressed);
     void tryToLeave();
 
     QPointer<QAbstractButton> m_button;
     QPointer<QWidget> m_source, m_anchor;
     QString m_value;
-    bool m_awaited = false; // shown, but not active yet
+    bool m_awaited = false; // called to the front, but not active yet
+    bool m_elsewhere = false; // the user is in another program
     bool m_leaving = false;
     bool m_waiting = false; // for a dialog that has come up over it
 };

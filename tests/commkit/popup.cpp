@@ -97,11 +97,36 @@ TEST_F(OpenPopupTest, ClosesWithoutWritingWhenTheUserGoesElsewhere)
     EXPECT_EQ(edit.text(), "AB");
 }
 
+TEST_F(OpenPopupTest, TypingGoesOnInItAfterALookIntoAnotherProgram)
+{
+    auto *search = new QLineEdit(popup);
+    search->show();
+    search->setFocus();
+    const auto lookElsewhere = [this] {
+        activate(nullptr);
+        activate(&window); // as desktops do
+    };
+    lookElsewhere();
+    QTest::keyClicks(&edit, "ore");
+    EXPECT_EQ(search->text(), "ore");
+    EXPECT_TRUE(QTest::qWaitFor([this] { return popup->isActiveWindow(); }));
+
+    lookElsewhere();
+    QTest::mouseClick(&edit, Qt::LeftButton); // back with a click beside it
+    EXPECT_FALSE(popup && popup->isVisible());
+    QTest::keyClicks(&edit, "C");
+    EXPECT_EQ(edit.text(), "ABC");
+}
+
 TEST_F(OpenPopupTest, StaysOpenUnderItsOwnWindows)
 {
     QPointer<TPopForm> inner = new TPopForm(popup);
     inner->Show();
     activate(inner);
+    ASSERT_TRUE(popup && popup->isVisible());
+    activate(nullptr);
+    activate(&window);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return inner->isActiveWindow(); }));
     ASSERT_TRUE(popup && popup->isVisible());
     inner->accept();
     QTest::qWait(1);

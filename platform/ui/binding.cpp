@@ -162,6 +162,16 @@ void Binding::show(const QString &text)
         label->setText(text);
     }
     m_control->update();
+    if (!m_exceeding) // the list that takes over a word may take the focus at once
+        m_held = text;
+}
+
+void Binding::takeBack()
+{
+    if (auto *edit = qobject_cast<QLineEdit *>(m_control)) {
+        edit->setText(m_held);
+        edit->selectAll(); // the next word replaces it
+    }
 }
 
 QString Binding::text() const
@@ -314,6 +324,8 @@ QString Binding::takeLine(QLineEdit &edit)
     if (!m_exceeding && exceeds(singleLine(raw), before)) {
         const QScopedValueRollback once(m_exceeding, true); // a window that opens now takes the focus
         emit exceeded();
+        if (edit.text() != raw) // taken back
+            return m_before = edit.text();
     }
     const QString text = taken(before, raw, caret);
     if (edit.text() != text)
@@ -453,6 +465,7 @@ void Binding::catchUp()
 void Binding::flush()
 {
     catchUp();
+    m_held = text(); // what is saved now
     if (!m_unfinished)
         return;
     if (m_spec.kind == FieldKind::Date) {

@@ -32,6 +32,7 @@ public:
     QWidget *control() const { return m_control; }
     QString text() const; // as the control shows it; the code of a drop-down
     void enter(const QString &text); // as if the user had typed it
+    void takeBack(); // a line that exceeds holds again what it held before the user typed
 
 signals:
     void edited(); // by the user; the field has the new value already
@@ -70,6 +71,7 @@ private:
     QRegularExpression m_picture;
     QString m_last; // text that was taken last
     QString m_before; // the one before the present edit, also where the program has set it
+    QString m_held; // what was stored or saved before the user typed
     int m_point = -1; // where a number has just refused one
     QString m_sought; // typed into a drop-down
     int m_unsought = -1; // what it had before

@@ -184,7 +184,11 @@ void Form::add(const FieldSpec &spec, QWidget *group)
         cell.binding = new Binding(cell.control, m_data, spec);
         if (cell.button && !spec.details) // "Singapore" where a code has five characters: the search takes over
             connect(cell.binding, &Binding::exceeded, cell.button,
-                [button = cell.button] { static_cast<QToolButton *>(button)->click(); });
+                [binding = cell.binding, button = static_cast<QToolButton *>(cell.button)] {
+                    button->click();
+                    if (button->isChecked()) // its list has the word now, and may be called off
+                        binding->takeBack();
+                });
         connect(cell.binding, &Binding::left, this, [this, name](bool isValue) { point(name, !isValue || name == m_finding); });
         connect(cell.binding, &Binding::edited, this, [this, name] {
             count(this->cell(name));

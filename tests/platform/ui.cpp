@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTest>
+#include <QToolButton>
 #include <QToolTip>
 
 namespace {
@@ -310,6 +311,21 @@ TEST_F(FormTest, MoreThanACodeOpensItsSearchWithAllThatWasTyped)
     port->paste();
     EXPECT_EQ(sought, QStringList("Rotterdam"));
     EXPECT_LE(data.text("LST_PORT").size(), 5);
+
+    // A list has opened, which has the word: the field holds what was stored or saved last.
+    auto *button = control<QToolButton>("spdbtnLastPort");
+    button->setCheckable(true);
+    for (const char *held : {"NLRTM", "SGSIN"}) {
+        form.enter("wLastPort", "NLRTM");
+        port->selectAll();
+        QTest::keyClicks(port, held);
+        form.flush();
+        port->selectAll();
+        button->setChecked(false);
+        QTest::keyClicks(port, "Helsin");
+        EXPECT_EQ(data.text("LST_PORT"), held);
+        EXPECT_EQ(port->selectedText(), held);
+    }
 }
 
 TEST_F(FormTest, WhatATypedTextMakesSuperfluousKeepsItsPlace)

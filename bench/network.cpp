@@ -6,6 +6,7 @@
 #include "bench/program.h"
 #include "commkit/CustDialogs.h"
 #include "host/datamanager.h"
+#include "vexo/dialogs/dialogs.h"
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/manifest/documents.h"
 #include "vexo/manifest/vexo_main.h"
@@ -14,7 +15,9 @@
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo_comm/outline.h"
 
+#include <QLineEdit>
 #include <QTimer>
+#include <QToolButton>
 
 namespace {
 
@@ -98,6 +101,17 @@ int main(int argc, char **argv)
     });
     editor->moveTo({Master, 1});
     click("move to the next bill", 2, [&] { editor->moveTo({Master, 2}); });
+
+    QList<QVariantList> ports;
+    for (int i = 0; i < 28000; ++i)
+        ports << QVariantList {"en", QStringLiteral("P%1").arg(i), QStringLiteral("Port %1").arg(i)};
+    insertRows("PORT", {"LANG_ID", "PORT", "LOCATION"}, ports);
+    auto *button = new QToolButton(editor);
+    click("open the list of 28,000 ports", 2, [&] { pickCode(button, CodeTable::Ports, {}, [](const QString &) {}); });
+    click("type a name in it", 0, [&] {
+        for (const QChar letter : QStringLiteral("Port 27999"))
+            editor->findChild<QLineEdit *>("edtLocation")->insert(letter);
+    });
     editor->close();
     updateData("M_CM", {{"STATUS", 3}, {"TOTALLOCK", true}}, {}); // all can be signed, but a program that was killed held them
     click("list 101 manifests that are left locked", 4, [&] { explorer.refresh(); });

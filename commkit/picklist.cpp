@@ -9,27 +9,65 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
-PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Texts &texts, Read read,
+namespace {
+
+// Lists have most names in plain letters: "Goteborg".
+QString plain(const QString &text)
+{
+    static const QRegularExpression accents("\\p{Mn}");
+    const bool ascii = std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 128; });
+    return ascii ? text : text.normalized(QString::NormalizationForm_D).remove(accents);
+}
+
+// What begins so. "*" stands for any characters, "?" for one; at the end it is the last one.
+QRegularExpression patternOf(const QString &text)
+{
+    const QString pattern = QRegularExpression::escape(plain(text)).replace("\\*", ".*").replace("\\?", ".");
+    return QRegularExpression("^" + pattern + (text.endsWith('?') ? "$" : ""),
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+}
+
+// The user's. Codes that it lacks come in English, and in any language when they were searched for.
+void keepOneLanguage(QList<Row> &rows, const char *code, bool searched)
+{
+    QSet<QString> own;
+    for (const Row &row : std::as_const(rows))
+        if (sameText(row.text("LANG_ID"), gsUserLang))
+            own << row.text(code);
+    rows.removeIf([&](const Row &row) {
+        const QString language = row.text("LANG_ID");
+        return !sameText(language, gsUserLang) && (own.contains(row.text(code)) || !(searched || sameText(language, "en")));
+    });
+}
+
+}
+
+PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Texts &texts, const QString &table, Read read,
     std::function<void(const DataSet &row)> take)
-    : TPopForm(button->window()), m_spec(spec), m_read(std::move(read)), m_take(std::move(take))
+    : TPopForm(button->window()), m_spec(spec), m_table(table), m_read(std::move(read)), m_take(std::move(take))
 {
     setObjectName(spec.form);
     auto *layout = new QVBoxLayout(this);
-    const SearchSpec search {spec.criteria, "", spec.searches ? "btnSearch" : ""};
-    m_search = new SearchBox(search, [&texts](const char *key) { return texts(key); });
+    const SearchSpec fields {spec.criteria, "", spec.searches ? "btnSearch" : ""};
+    m_search = new SearchBox(fields, [&texts](const char *key) { return texts(key); });
     m_search->setObjectName("grpbxCriteria");
     layout->addWidget(m_search);
-    connect(m_search, &SearchBox::asked, this, &PickList::search);
+    connect(m_search, &SearchBox::asked, this, [this] {
+        load(); // a colleague may have added what isn't found
+        search();
+    });
     for (const Criterion &criterion : spec.criteria) {
         auto *edit = m_search->findChild<QLineEdit *>(criterion.control);
         edit->installEventFilter(this);
         m_edits << edit;
         connect(edit, &QLineEdit::textEdited, this, [this, criterion, edit] {
-            m_fresh = !m_spec.searches;
-            if (!m_spec.searches)
-                moveTo(criterion.columns, edit->text());
+            if (m_spec.searches)
+                search();
+            else
+                markFirst(criterion.columns, edit->text());
         });
     }
 
@@ -43,6 +81,7 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
 
     m_buttons = okAndCancel(this);
     m_ok = okButton(m_buttons);
+    connect(m_grid->selectionModel(), &QItemSelectionModel::currentChanged, this, &PickList::showOk);
     layout->addWidget(m_buttons);
 
     applyCaptions(this);
@@ -61,9 +100,12 @@ QPushButton *PickList::addButton(const char *name)
 void PickList::open(const QString &column, const QString &text)
 {
     reset();
-    if (!text.isEmpty() && m_rows.isActive() && !m_rows.locate({column}, {text.trimmed()}) && !findName(column, text)
-        && !moveTo(column, text))
-        m_grid->setCurrentIndex({}); // Enter takes no row that nobody chose
+    const QString name = text.toLower(); // a field for codes makes capitals of what is typed
+    if (!text.isEmpty() && !m_rows.locate({column}, {strip(text)}) && !findName(column, name) && !markFirst(column, text)
+        && text.size() > m_rows.width(column)) { // no code: whoever was typing a name can correct it
+        m_edits.first()->setText(name);
+        search();
+    }
     m_edits.first()->setFocus();
     Show();
     m_edits.first()->end(false); // whoever was typing a name goes on
@@ -72,32 +114,77 @@ void PickList::open(const QString &column, const QString &text)
 void PickList::setReadOnly()
 {
     m_readOnly = true;
-    m_ok->setEnabled(false);
+    showOk();
+}
+
+void PickList::showOk()
+{
+    m_ok->setEnabled(!m_readOnly && m_grid->currentIndex().isValid());
 }
 
 void PickList::reset()
 {
     m_search->reset();
+    load();
     search();
 }
 
-void PickList::search()
+void PickList::load()
 {
     QApplication::setOverrideCursor(Qt::WaitCursor);
     QString failure;
     try {
-        m_read(m_rows, m_search->search().where);
-        m_fresh = true;
+        m_all = m_read();
     } catch (const Error &error) {
+        m_all = {};
         failure = error.text();
     }
     QApplication::restoreOverrideCursor();
-    m_ok->setEnabled(!m_readOnly && m_rows.isActive() && !m_rows.isEmpty());
     if (!failure.isEmpty())
         MessageDlgC(failure, mtError);
 }
 
-bool PickList::moveTo(const QString &column, const QString &text)
+void PickList::search()
+{
+    m_rows.open(m_table, {}, matching());
+    if (isShared())
+        m_grid->setCurrentIndex({});
+    showOk();
+}
+
+QList<Row> PickList::matching() const
+{
+    QList<std::pair<int, QRegularExpression>> wanted;
+    for (int i = 0; i < m_edits.size(); ++i)
+        if (const QString text = strip(m_edits.at(i)->text()); !text.isEmpty())
+            wanted.emplace_back(m_all.indexOf(m_spec.criteria[size_t(i)].columns), patternOf(text));
+    QList<Row> rows;
+    for (const Row row : m_all)
+        if (std::all_of(wanted.begin(), wanted.end(),
+                [&](const auto &one) { return one.second.match(plain(row.text(one.first))).hasMatch(); }))
+            rows << row;
+    if (*m_spec.code)
+        keepOneLanguage(rows, m_spec.code, !wanted.isEmpty());
+    return rows;
+}
+
+// London lies in two countries: Enter takes neither before one is chosen.
+bool PickList::isShared() const
+{
+    for (int i = 0; i < m_edits.size(); ++i) {
+        if (m_edits.at(i)->text().isEmpty() || m_rows.isEmpty())
+            continue;
+        const char *column = m_spec.criteria[size_t(i)].columns;
+        const QString first = m_rows.text(column, 0);
+        for (int row = 1; row < m_rows.recordCount(); ++row)
+            if (sameText(m_rows.text(column, row), first))
+                return true;
+    }
+    return false;
+}
+
+// The row that has the text, else the first that begins with it. Without one, Enter takes no row that nobody chose.
+bool PickList::markFirst(const QString &column, const QString &text)
 {
     int found = -1;
     for (int row = 0; row < m_rows.recordCount(); ++row) {
@@ -109,7 +196,7 @@ bool PickList::moveTo(const QString &column, const QString &text)
         if (found < 0 && candidate.startsWith(text, Qt::CaseInsensitive))
             found = row;
     }
-    m_rows.setRecNo(found); // a miss leaves the list where it is
+    m_grid->setCurrentIndex(m_grid->model().index(found, 0));
     return found >= 0;
 }
 
@@ -121,16 +208,17 @@ bool PickList::findName(const QString &column, const QString &text)
         if (criterion.columns != column) {
             m_search->setText(criterion.control, text);
             search();
-            if (m_rows.isActive() && !m_rows.isEmpty())
+            if (!m_rows.isEmpty())
                 return true;
         }
-    reset();
+    m_search->reset();
+    search();
     return false;
 }
 
 void PickList::accept()
 {
-    if (m_readOnly || !m_rows.isActive() || !m_grid->currentIndex().isValid())
+    if (!m_ok->isEnabled())
         return;
     TPopForm::accept();
     try {
@@ -152,10 +240,7 @@ bool PickList::eventFilter(QObject *object, QEvent *event)
             return true;
         case Qt::Key_Return:
         case Qt::Key_Enter:
-            if (m_fresh)
-                accept();
-            else
-                search();
+            accept();
             return true;
         default:
             break;

@@ -1,6 +1,7 @@
 // A list that drops down beside a field: search texts above, rows below; OK, Enter or a double click takes the row.
 //
-// While a search text has the focus, Up and Down move in the list, and Enter searches first when the text is new.
+// The rows are read once and searched in memory, so the list follows each letter over a slow network, too. While a search text
+// has the focus, Up and Down move in the list, and Enter takes the row that is marked.
 #pragma once
 
 #include "commkit/Popup.h"
@@ -22,21 +23,20 @@ struct PickListSpec
     // Search: the texts are patterns that select rows. Without it, each moves to the first row that begins with it.
     bool searches = true;
     CodeList (*lists)(const QString &name) = nullptr; // those that the columns name
+    const char *code = ""; // of rows in several languages: one language is shown of each
 };
 
 class PickList : public TPopForm
 {
 public:
-    // Reads the rows that meet the user's patterns; `where` is empty when there are none.
-    using Read = std::function<void(DataSet &rows, const Where &where)>;
+    using Read = std::function<Rows()>; // all rows of the table that can be chosen, in their order
 
-    PickList(QAbstractButton *button, const PickListSpec &spec, const Texts &texts, Read read,
+    PickList(QAbstractButton *button, const PickListSpec &spec, const Texts &texts, const QString &table, Read read,
         std::function<void(const DataSet &row)> take);
 
     // Reads the list and opens it on the row that has the text; else on those whose names begin with it, or on one that does.
     void open(const QString &column, const QString &text);
-    void search();
-    void reset();
+    void reset(); // reads it anew and shows all
     void setReadOnly(); // rows can be looked at, not taken
     QPushButton *addButton(const char *name); // beside OK and Cancel
 
@@ -46,18 +46,24 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    bool moveTo(const QString &column, const QString &text);
+    void load();
+    void search();
+    QList<Row> matching() const;
+    bool isShared() const;
+    void showOk();
+    bool markFirst(const QString &column, const QString &text);
     bool findName(const QString &column, const QString &text);
 
     PickListSpec m_spec;
+    const QString m_table;
     Read m_read;
     std::function<void(const DataSet &row)> m_take;
-    DataSet m_rows;
+    Rows m_all;
+    DataSet m_rows; // those that match
     Grid *m_grid;
     SearchBox *m_search;
     QList<QLineEdit *> m_edits;
     QDialogButtonBox *m_buttons;
     QPushButton *m_ok;
     bool m_readOnly = false;
-    bool m_fresh = true; // the rows are what the texts ask for
 };

@@ -284,30 +284,36 @@ TEST_F(PickerTest, PortsAreFoundByWildcards)
         click(*ports, "btnSearch");
         EXPECT_EQ(codes(ports, 2), one.found) << one.name << " " << one.code;
     }
-    enter(*ports, "edtLocation", "rot");
-    QTest::keyClick(ports->findChild<QLineEdit *>("edtLocation"), Qt::Key_Return); // searches
-    EXPECT_TRUE(taken.isEmpty());
-    QTest::keyClick(ports->findChild<QLineEdit *>("edtLocation"), Qt::Key_Return); // takes
-    EXPECT_EQ(taken, "NLRTM");
+}
 
-    delete ports;
-    insertData("PORT", {{"LANG_ID", "en"}, {"PORT", "HONGA"}, {"LOCATION", "Elsewhere"}, {"PERSONALIZED", true}});
-    pickCode(&button, CodeTable::Ports, "Hong", take); // the name was typed where the code belongs
-    auto *name = list("frmVexoCodeSelect")->findChild<QLineEdit *>("edtLocation");
-    QTest::keyClicks(name, " Kong");
-    QTest::keyClick(name, Qt::Key_Return);
-    QTest::keyClick(name, Qt::Key_Return);
-    EXPECT_EQ(taken, "HKHKG");
-
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    taken.clear();
-    pickCode(&button, CodeTable::Ports, "Hnog K", take); // no port
-    name = list("frmVexoCodeSelect")->findChild<QLineEdit *>("edtLocation");
-    QTest::keyClick(name, Qt::Key_Return);
-    EXPECT_EQ(taken, "");
-    QTest::keyClick(name, Qt::Key_Down);
-    QTest::keyClick(name, Qt::Key_Return);
-    EXPECT_EQ(taken, "HONGA");
+// What is typed where a code belongs, how it goes on in the list, and which port the keys behind it take.
+TEST_F(PickerTest, APortIsTakenForTheWholeNameOrNotAtAll)
+{
+    insertRows("PORT", {"LANG_ID", "PORT", "LOCATION"},
+        {{"en", "BRSAO", "Sao Paulo"}, {"en", "CALOD", "London"}, {"en", "FIHEL", "Helsinki"}, {"en", "GBLON", "London"},
+            {"en", "IDJKT", "Jakarta, Java"}, {"en", "IDJPU", "Jakarta Pusat"}, {"en", "SEHEL", "Helsingborg"}});
+    struct Case
+    {
+        const char *field, *more;
+        QList<Qt::Key> keys;
+        const char *taken, *shown;
+    };
+    const Qt::Key down = Qt::Key_Down, enter = Qt::Key_Return;
+    for (const Case &one : QList<Case> {{"HELSIn", "ki", {enter}, "FIHEL", ""}, {"JAKARt", "a", {down, enter}, "IDJKT", ""},
+             {"Sa\u0303o Pa", "ulo", {enter}, "BRSAO", ""}, {"LONDOn", "", {enter}, "", "london"},
+             {"LONDOn", "", {down, down, enter}, "GBLON", ""}, {"HELSIn", "kx", {down, enter}, "", "helsinkx"},
+             {"HNOG K", "ong", {enter, down, enter}, "", "hnog kong"}, {" fihel ", "", {enter}, "FIHEL", ""}}) {
+        taken.clear();
+        pickCode(&button, CodeTable::Ports, one.field, take);
+        const QPointer<QDialog> ports = list("frmVexoCodeSelect");
+        auto *name = ports->findChild<QLineEdit *>("edtLocation");
+        QTest::keyClicks(name, one.more);
+        for (const Qt::Key key : one.keys)
+            QTest::keyClick(name, key);
+        EXPECT_EQ(taken, one.taken) << one.field << one.more;
+        EXPECT_EQ(ports->isVisible() ? name->text() : "", one.shown);
+        delete ports;
+    }
 }
 
 TEST_F(PickerTest, ForwardersOfTheMessageAreOffered)

@@ -37,29 +37,16 @@ constexpr CodeSource codeSources[] {
     {"PACKAGE", "CODE", "DESCRIPTION", false, packageCriteria, packageColumns},
 };
 
-// Codes in the user's language, and those that it lacks in English; a search finds the latter in any language.
-void readCodes(DataSet &rows, const CodeSource &source, const Where &search)
+// In every language.
+Rows readCodes(const CodeSource &source)
 {
-    Where found = search;
-    found.isNot(source.code, "");
+    Where where = Where().isNot(source.code, "");
     if (source.personal && countRows(source.table, {{"PERSONALIZED", true}}) > 0)
-        found.is("PERSONALIZED", true);
-    const Where own = Where({{"LANG_ID", gsUserLang}}).all(found);
-    const QString select = QString("SELECT * FROM ") + source.table;
-    QString sql = select + own.clause();
-    QVariantList values = own.values();
-    if (!search.isEmpty() || !sameText(gsUserLang, "en")) {
-        const Where others =
-            (search.isEmpty() ? Where {{"LANG_ID", "en"}} : Where().isNot("LANG_ID", gsUserLang))
-                .all(found)
-                .raw(
-                    QStringLiteral("%1 NOT IN (SELECT %1 FROM %2%3)").arg(source.code, source.table, own.clause()), own.values());
-        sql += " UNION ALL " + select + others.clause();
-        values += others.values();
-    }
+        where.is("PERSONALIZED", true);
     // By LOWER() a server sorts the texts four times as fast.
-    rows.openSql(source.table,
-        QStringLiteral("SELECT * FROM (%1) AS CODES ORDER BY LOWER(%2), %3").arg(sql, source.description, source.code), values);
+    return Connection::instance().read(QStringLiteral("SELECT * FROM %1%2 ORDER BY LOWER(%3), %4")
+                                           .arg(source.table, where.clause(), source.description, source.code),
+        where.values(), {source.table});
 }
 
 constexpr Criterion forwarderCriteria[] {
@@ -74,8 +61,8 @@ void pickCode(QAbstractButton *button, CodeTable table, const QString &current, 
 {
     const CodeSource &source = codeSources[int(table)];
     auto *list = new PickList(
-        button, {"frmVexoCodeSelect", "wdbgrdCode", source.criteria, source.columns, true, codeList}, codeTexts,
-        [&source](DataSet &rows, const Where &where) { readCodes(rows, source, where); },
+        button, {"frmVexoCodeSelect", "wdbgrdCode", source.criteria, source.columns, true, codeList, source.code}, codeTexts,
+        source.table, [&source] { return readCodes(source); },
         [&source, take = std::move(take)](const DataSet &row) { take(row.text(source.code)); });
     list->open(source.code, current);
 }
@@ -83,8 +70,8 @@ void pickCode(QAbstractButton *button, CodeTable table, const QString &current, 
 void pickForwarder(QAbstractButton *button, const DialogContext &context, const QString &current, TakeCode take)
 {
     auto *list = new PickList(
-        button, forwarderList, forwarderTexts,
-        [context](DataSet &rows, const Where &where) { rows.open(context.table("FWDR"), context.message.where().all(where)); },
+        button, forwarderList, forwarderTexts, context.table("FWDR"),
+        [context] { return selectRows(context.table("FWDR"), context.message.where()); },
         [take = std::move(take)](const DataSet &row) { take(row.text("FWDR_ID")); });
     QPushButton *load = list->addButton("btbtnAdd");
     DialogContext above = context;

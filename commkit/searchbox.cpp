@@ -235,9 +235,6 @@ Where SearchBox::condition(const Criterion &criterion, const QString &text) cons
         case Find::Pattern:
             one.like(column, likePattern(text, Wildcards::StarAndQuestion));
             break;
-        case Find::Start:
-            one.like(column, likePattern(text.endsWith('?') ? text : text + "*", Wildcards::StarAndQuestion));
-            break;
         default:
             one = joined && m_everywhere ? likeByIndex(column, likePattern(text)) : Where().like(column, likePattern(text));
         }

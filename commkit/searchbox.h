@@ -23,7 +23,7 @@ enum class Find {
     Text, // "*" stands for any characters, alone for any text at all; without it the whole value must be equal
     Loose, // the same, but "*" alone sets no condition: it only brings in the columns of its table
     Pattern, // "*" stands for any characters, "?" for one
-    Start, // what the value begins with; "*" stands for any characters, "?" for one
+    Start, // what the value begins with; "*" stands for any characters, "?" for one: in pick lists, which search in memory
     From, // a date, or empty
     To, // the same, and takes in its whole day
     Range, // a From and a To in one

@@ -12,7 +12,6 @@ namespace {
 constexpr Criterion criteria[] = {
     {"value", "", "MFT_REF_NO"},
     {"loose", "", "MFT_REF_NO", Find::Loose},
-    {"start", "", "MFT_REF_NO", Find::Start},
     {"date", "", "SHIP_DATE", Find::Range},
     {"code", "", "DUPLICATE", Find::Code, "YES_NO"},
     {"user", "", "MODIFIEDUID", Find::Loose, "USERS"},
@@ -57,10 +56,9 @@ TEST_F(SearchBoxTest, WhatIsFilledInDecides)
         const char *control, *text, *found;
     };
     constexpr Case cases[] {{"value", "v1", "A"}, {"value", "V1*", "A B"}, {"value", "*", "A B"}, {"value", "*2", "B"},
-        {"loose", "*", "A B C"}, {"start", "V", "A B"}, {"start", "V?", "A"}, {"dateFrom", "2026/12/25", "B"},
-        {"dateTo", "20261224", "A"}, {"code", "True", "A"}, {"code", "False", "B C"}, {"user", "U2", "B"}, {"any", "sea", "A B"},
-        {"any", "Sea_*", "B"}, {"sized", "1", "A"}, {"container", "abcu1", "A"}, {"container", "*ABC*", "A A B"},
-        {"container", "*", "A A B C"}};
+        {"loose", "*", "A B C"}, {"dateFrom", "2026/12/25", "B"}, {"dateTo", "20261224", "A"}, {"code", "True", "A"},
+        {"code", "False", "B C"}, {"user", "U2", "B"}, {"any", "sea", "A B"}, {"any", "Sea_*", "B"}, {"sized", "1", "A"},
+        {"container", "abcu1", "A"}, {"container", "*ABC*", "A A B"}, {"container", "*", "A A B C"}};
     for (const Case &one : cases) {
         box.setText(one.control, one.text);
         EXPECT_EQ(found(), one.found) << one.control << " " << one.text;

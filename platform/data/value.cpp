@@ -12,7 +12,7 @@ QString decimalText(double number)
     if (number == 0)
         return QStringLiteral("0");
     // 15 significant digits are what a double holds for certain; more would show its rounding.
-    const int whole = qMax(1, int(std::floor(std::log10(std::fabs(number)))) + 1);
+    const int whole = int(QString::number(std::trunc(std::fabs(number)), 'f', 0).size());
     QString text = QString::number(number, 'f', qBound(0, 15 - whole, 15));
     if (text.contains('.')) {
         while (text.endsWith('0'))

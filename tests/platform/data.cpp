@@ -35,6 +35,13 @@ TEST_F(DataTest, ReadsFieldsAsTheirColumnsAreDeclared)
     EXPECT_THROW(row.text("NO_SUCH"), Error);
 }
 
+TEST(Numbers, ReadAsTheyWereEntered)
+{
+    for (const char *number :
+        {"9999999999999.99", "-9999999999999.99", "999.99", "1000", "0.1", "0.01", "-0.5", "1234567890123456"})
+        EXPECT_EQ(decimalText(QByteArray(number).toDouble()), number);
+}
+
 TEST_F(DataTest, FindsTextsWithoutRegardToCaseAndOnlyTheStarIsAWildcard)
 {
     const auto found = [](const QString &text) {

@@ -1,6 +1,7 @@
 #include "platform/ui/form.h"
 #include "platform/ui/flowgrid.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/memo.h"
 #include "platform/ui/passwordedit.h"
 #include "platform/ui/ticklabel.h"
 
@@ -9,7 +10,6 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPlainTextEdit>
 #include <QShortcut>
 #include <QToolButton>
 
@@ -30,7 +30,7 @@ QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
     switch (spec.kind) {
     case FieldKind::Note:
     case FieldKind::Memo: {
-        auto *memo = new QPlainTextEdit(parent);
+        auto *memo = new Memo(spec.kind == FieldKind::Memo ? Memo::One : Memo::Several, parent);
         if (spec.wrap) { // the lines shown are the field's own
             memo->setLineWrapMode(QPlainTextEdit::NoWrap);
             memo->setMinimumWidth(memo->fontMetrics().averageCharWidth() * spec.wrap);

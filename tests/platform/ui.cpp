@@ -147,8 +147,17 @@ TEST_F(FormTest, AMemoStaysOneLineAndCountsInsteadOfCutting)
     QTest::keyClick(memo, Qt::Key_Return);
     QApplication::clipboard()->setText("\ttwo\nthree" + QString(400, 'x'));
     memo->paste();
-    EXPECT_EQ(data.text("REMARKS"), "onetwothree" + QString(400, 'x'));
-    EXPECT_EQ(memo->textCursor().position(), 411);
+    EXPECT_EQ(data.text("REMARKS"), "one two three" + QString(400, 'x'));
+    EXPECT_EQ(memo->textCursor().position(), 413);
+    memo->selectAll();
+    for (const char *line : {"10\r\n", "\n20 drums\n"}) { // a spreadsheet's cells, one above the other
+        QApplication::clipboard()->setText(line);
+        memo->paste();
+    }
+    EXPECT_EQ(data.text("REMARKS"), "10 20 drums");
+    QApplication::clipboard()->clear();
+    memo->paste();
+    EXPECT_EQ(data.text("REMARKS"), "10 20 drums");
 }
 
 TEST_F(FormTest, AWrappedMemoStoresOneLine)
@@ -156,12 +165,15 @@ TEST_F(FormTest, AWrappedMemoStoresOneLine)
     auto *memo = control<QPlainTextEdit>("mCargoDesc");
     QApplication::clipboard()->setText(QString(60, 'a') + '\t' + QString(40, 'b') + '\n' + QString(48, 'c'));
     memo->paste();
-    const QString stored = QString(60, 'a') + QString(40, 'b') + QString(48, 'c');
+    const QString stored = QString(60, 'a') + ' ' + QString(40, 'b') + ' ' + QString(48, 'c');
     EXPECT_EQ(data.text("EMPTY_WAGON"), stored);
     const QStringList lines = memo->toPlainText().split('\n');
     ASSERT_EQ(lines.size(), 3);
     EXPECT_EQ(lines.at(0).size(), 70);
-    EXPECT_EQ(lines.at(2).size(), 8);
+    EXPECT_EQ(lines.at(2).size(), 10);
+    memo->selectAll();
+    memo->copy();
+    EXPECT_EQ(QApplication::clipboard()->text(), stored);
 
     QTextCursor cursor = memo->textCursor();
     cursor.setPosition(70);

@@ -1,12 +1,12 @@
 // The page that is faxed to the customs service before the papers of a manifest.
 
 #include "commkit/captions.h"
+#include "platform/ui/memo.h"
 #include "vexo/reports/covers.h"
 #include "vexo/reports/vexo_RptCommon.h"
 
 #include <QCheckBox>
 #include <QGroupBox>
-#include <QPlainTextEdit>
 #include <QVBoxLayout>
 
 namespace {
@@ -95,7 +95,7 @@ void CreateRptFaxCover(const QList<MessageKey> &chosen, QWidget *parent)
     info.form().setText("edtCEDFax", texts("VALUE_CED_FAX"));
     info.form().setText("edtCEDTel", texts("VALUE_CED_TEL"));
     info.form().setLocked("edtPage", several);
-    auto *remarks = named("edtRemarks", new QPlainTextEdit);
+    auto *remarks = named("edtRemarks", new Memo(Memo::Several));
     remarks->setTabChangesFocus(true);
     remarks->setMinimumHeight(remarks->fontMetrics().lineSpacing() * 2 + 12);
     auto *group = named("gpbxRemarks", new QGroupBox);

@@ -389,8 +389,8 @@ void TfrmContact::installKey()
     QString passPhrase;
     try {
         const InstalledKey installed = Host::instance().security->install(file, id(), [&] {
-            passPhrase =
-                QInputDialog::getText(this, texts("CAP_KEY_FILE"), texts("ASK_PASS_PHRASE"), QLineEdit::Password, {}, &asked);
+            passPhrase = singleLine(
+                QInputDialog::getText(this, texts("CAP_KEY_FILE"), texts("ASK_PASS_PHRASE"), QLineEdit::Password, {}, &asked));
             return passPhrase;
         });
         MessageDlgC(installed.done, mtInformation);

@@ -1,6 +1,7 @@
 #include "vexo/signing/signdialog.h"
 #include "commkit/captions.h"
 #include "commkit/common.h"
+#include "platform/ui/binding.h"
 #include "platform/ui/icons.h"
 #include "vexo_comm/vexo_common.h"
 
@@ -134,7 +135,8 @@ void SignDialog::sign()
             return refuse(line, texts("SIGN_PASS_PHRASE_MISSING", line.name));
         try {
             const KeyEntry &entry = line.keys.at(line.key->currentIndex());
-            m_opened[foldKey(line.company)] = {entry, Host::instance().security->open(entry, line.passPhrase->text())};
+            m_opened[foldKey(line.company)] = {
+                entry, Host::instance().security->open(entry, singleLine(line.passPhrase->text()))};
         } catch (const Error &error) {
             return refuse(line, line.name + ": " + error.text());
         }

@@ -40,14 +40,14 @@ QTime timeFromText(const QString &text)
 
 QRegularExpression pictureExpression(const QString &picture)
 {
-    static const QRegularExpression form("^9\\((\\d+)\\)(?:v(9+))?$");
+    static const QRegularExpression form("^(u?)9\\((\\d+)\\)(?:v(9+))?$");
     const auto match = form.match(picture);
     if (!match.hasMatch())
         return {};
-    const qsizetype decimals = match.captured(2).size();
-    return QRegularExpression(
-        QStringLiteral("^[+-]?\\d{0,%1}%2$")
-            .arg(match.captured(1), decimals ? QStringLiteral("(\\.\\d{0,%1})?").arg(decimals) : QString()));
+    const qsizetype decimals = match.captured(3).size();
+    return QRegularExpression(QStringLiteral("^%1\\d{0,%2}%3$")
+                                  .arg(match.captured(1).isEmpty() ? "[+-]?" : "", match.captured(2),
+                                      decimals ? QStringLiteral("(\\.\\d{0,%1})?").arg(decimals) : QString()));
 }
 
 // Without null characters and halves of others, which no database takes.

@@ -38,7 +38,7 @@ struct FieldSpec
     int maxLength = 0; // typing stops here (a memo only marks the excess); 0 = the column's width
     bool upperCase = false;
     bool ascii = false; // other characters can't be typed: computers read this, not people
-    const char *picture = ""; // of a number: "9(13)v99" takes 13 digits and 2 decimals
+    const char *picture = ""; // of a number: "9(13)v99" takes 13 digits and 2 decimals, "u9(10)" no sign
     const char *items = ""; // codes of a Choice; the ticked and the unticked value of a Check, "E,A"
     const char *list = ""; // name of a Lookup's code list
     bool chosen = false; // a Choice or Lookup without an empty entry

@@ -428,3 +428,6 @@ TEST(Dates, ReadAsPeopleWriteThem)
     for (const char *text : {"", "7", "7:5", "24:00", "13:00PM", "00:30AM", "07:60"})
         EXPECT_FALSE(timeFromText(text).isValid()) << text;
 }
+    EXPECT_TRUE(pictureExpression("u9(10)").match("1234567890").hasMatch());
+    for (const char *bad : {"-3", "+3", "3.", "12345678901"})
+        EXPECT_FALSE(pictureExpression("u9(10)").match(bad).hasMatch()) << bad;

@@ -29,12 +29,12 @@ constexpr ClassSpec classes[] = {
 constexpr GridColumn heldColumns[] = {
     {.column = "TYPE_CODE", .title = "CAP_STORE_TYPE", .share = 22, .list = "TYPE", .fixed = true},
     {.column = "QTY_UNIT", .title = "CAP_STORE_UNIT", .share = 10, .list = "UNIT"},
-    {.column = "QTY", .title = "CAP_STORE_QTY", .share = 9, .picture = "9(10)"},
+    {.column = "QTY", .title = "CAP_STORE_QTY", .share = 9, .picture = "u9(10)"},
 };
 constexpr GridColumn loadedColumns[] = {
     {.column = "TYPE_CODE", .title = "CAP_STORE_TYPE", .share = 25, .list = "TYPE"},
     {.column = "QTY_UNIT", .title = "CAP_STORE_UNIT", .share = 14, .list = "UNIT"},
-    {.column = "QTY", .title = "CAP_STORE_QTY", .share = 10, .picture = "9(10)"},
+    {.column = "QTY", .title = "CAP_STORE_QTY", .share = 10, .picture = "u9(10)"},
     {.column = "PERMIT", .title = "CAP_STORE_PERMIT", .share = 16, .maxLength = 14},
     {.column = "GOOD_DESC", .title = "CAP_STORE_DESC", .share = 25, .maxLength = 70},
 };

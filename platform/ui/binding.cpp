@@ -4,6 +4,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDate>
+#include <QDropEvent>
 #include <QEvent>
 #include <QHelpEvent>
 #include <QKeyEvent>
@@ -549,3 +550,8 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
     }
     return QObject::eventFilter(object, event);
 }
+    if (event->type() == QEvent::Drop) { // stays where it came from, too: the field may take only a part of it
+        object->event(event);
+        static_cast<QDropEvent *>(event)->setDropAction(Qt::CopyAction);
+        return true;
+    }

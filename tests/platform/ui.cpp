@@ -6,7 +6,9 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDropEvent>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QTest>
 #include <QToolButton>
@@ -268,6 +270,20 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
         }
 }
 
+TEST_F(FormTest, WhatIsDraggedIntoAFieldStaysWhereItCameFrom)
+{
+    auto *port = control<QLineEdit>("wLastPort");
+    QMimeData text;
+    text.setText("NLRTM1");
+    QDragEnterEvent enter(QPoint(2, 2), Qt::CopyAction | Qt::MoveAction, &text, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(port, &enter);
+    QDropEvent drop(QPointF(2, 2), Qt::CopyAction | Qt::MoveAction, &text, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(port, &drop);
+    EXPECT_EQ(data.text("LST_PORT"), "NLRTM");
+    EXPECT_TRUE(drop.isAccepted());
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+}
+
 TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)
 {
     form.setShown("dbmGlobal", false);
@@ -413,6 +429,9 @@ TEST(Pictures, AllowWhatCanBecomeTheNumber)
         EXPECT_TRUE(picture.match(good).hasMatch()) << good;
     for (const char *bad : {"12345", "1.234", "a", "1,5", "1e3"})
         EXPECT_FALSE(picture.match(bad).hasMatch()) << bad;
+    EXPECT_TRUE(pictureExpression("u9(10)").match("1234567890").hasMatch());
+    for (const char *bad : {"-3", "+3", "3.", "12345678901"})
+        EXPECT_FALSE(pictureExpression("u9(10)").match(bad).hasMatch()) << bad;
 }
 
 TEST(Dates, ReadAsPeopleWriteThem)
@@ -428,6 +447,3 @@ TEST(Dates, ReadAsPeopleWriteThem)
     for (const char *text : {"", "7", "7:5", "24:00", "13:00PM", "00:30AM", "07:60"})
         EXPECT_FALSE(timeFromText(text).isValid()) << text;
 }
-    EXPECT_TRUE(pictureExpression("u9(10)").match("1234567890").hasMatch());
-    for (const char *bad : {"-3", "+3", "3.", "12345678901"})
-        EXPECT_FALSE(pictureExpression("u9(10)").match(bad).hasMatch()) << bad;

@@ -123,25 +123,41 @@ void Binding::setText(const QString &text)
     show(text);
 }
 
+QString Binding::stored() const
+{
+    if (!m_data || !m_data->isActive() || !m_data->hasField(m_spec.column))
+        return {};
+    if (m_spec.words)
+        return m_spec.words(*m_data, m_spec.column);
+    if (m_spec.kind == FieldKind::Date)
+        return m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd");
+    return padded(m_data->text(m_spec.column), m_spec.picture);
+}
+
+// A window without any focus has just lost it to a command that may yet be called off.
+bool Binding::isTyping() const
+{
+    const QWidget *typing = m_control->window()->focusWidget();
+    return qobject_cast<QLineEdit *>(m_control) && (!typing || typing == m_control);
+}
+
 void Binding::load()
 {
     if (isFree())
         return applyReadOnly();
-    setUnfinished(false);
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
-    const bool date = m_spec.kind == FieldKind::Date;
     m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
-    show(!open             ? QString()
-            : m_spec.words ? m_spec.words(*m_data, m_spec.column)
-            : date         ? m_data->toDateTime(m_spec.column).toString("yyyy/MM/dd")
-                           : padded(m_data->text(m_spec.column), m_spec.picture));
+    // Typing goes on where it was, behind "12." too, which is stored already, but reads "12.00".
+    if (const QString text = stored(); m_unfinished || text != m_stored || !isTyping())
+        show(text);
+    setUnfinished(false);
     applyReadOnly();
 }
 
 void Binding::show(const QString &text)
 {
     const QSignalBlocker quiet(m_control);
-    m_last = m_before = text;
+    m_last = m_before = m_stored = text;
     if (auto *edit = qobject_cast<QLineEdit *>(m_control)) {
         if (edit->text() != text) {
             edit->setText(text);
@@ -172,6 +188,8 @@ void Binding::takeBack()
     if (auto *edit = qobject_cast<QLineEdit *>(m_control)) {
         edit->setText(m_held);
         edit->selectAll(); // the next word replaces it
+    } else {
+        show(QString(m_held));
     }
 }
 
@@ -395,6 +413,7 @@ void Binding::store(const QString &text)
     } catch (const Error &) {
         unfinished = true;
     }
+    m_stored = stored();
     setUnfinished(unfinished);
 }
 
@@ -537,6 +556,11 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
         QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), Qt::convertFromPlainText(edit->text()), m_control);
         return true;
     }
+    if (event->type() == QEvent::Drop) { // stays where it came from, too: the field may take only a part of it
+        object->event(event);
+        static_cast<QDropEvent *>(event)->setDropAction(Qt::CopyAction);
+        return true;
+    }
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
         m_pause.invalidate(); // a word ends with the list in which it was typed, too
     if (event->type() == QEvent::FocusOut) {
@@ -550,8 +574,3 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
     }
     return QObject::eventFilter(object, event);
 }
-    if (event->type() == QEvent::Drop) { // stays where it came from, too: the field may take only a part of it
-        object->event(event);
-        static_cast<QDropEvent *>(event)->setDropAction(Qt::CopyAction);
-        return true;
-    }

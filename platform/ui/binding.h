@@ -32,7 +32,7 @@ public:
     QWidget *control() const { return m_control; }
     QString text() const; // as the control shows it; the code of a drop-down
     void enter(const QString &text); // as if the user had typed it
-    void takeBack(); // a line that exceeds holds again what it held before the user typed
+    void takeBack(); // it holds again what it held before the user typed
 
 signals:
     void edited(); // by the user; the field has the new value already
@@ -51,6 +51,8 @@ private:
     void find(QComboBox *box, const QString &typed);
     bool isSeeking() const { return m_pause.isValid() && m_pause.elapsed() < 1500; } // after a pause a new word begins
     void catchUp(); // with a text that a completer has finished
+    bool isTyping() const; // in a line; also while another window is in front
+    QString stored() const; // as the control shows it
     QRegularExpression numbers() const;
     bool exceeds(const QString &text, const QString &before) const;
     QString taken(const QString &before, QString text, int &caret);
@@ -72,6 +74,7 @@ private:
     QString m_last; // text that was taken last
     QString m_before; // the one before the present edit, also where the program has set it
     QString m_held; // what was stored or saved before the user typed
+    QString m_stored; // how the field reads since it was stored from here
     int m_point = -1; // where a number has just refused one
     QString m_sought; // typed into a drop-down
     int m_unsought = -1; // what it had before

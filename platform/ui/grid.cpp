@@ -7,6 +7,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QScopedValueRollback>
 #include <QShortcut>
 
 QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &index) const
@@ -34,12 +35,34 @@ QLineEdit *CellDelegate::line(QWidget *parent, const FieldSpec &spec)
 
 void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
 {
-    editor->findChild<Binding *>()->setText(index.data(Qt::EditRole).toString());
+    if (!m_writing) // else it holds that text, as it was typed
+        editor->findChild<Binding *>()->setText(index.data(Qt::EditRole).toString());
 }
 
 void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
 {
+    const QScopedValueRollback writing(m_writing, true);
     model->setData(index, editor->findChild<Binding *>()->text());
+}
+
+bool CellDelegate::eventFilter(QObject *object, QEvent *event)
+{
+    auto *editor = static_cast<QWidget *>(object);
+    auto *binding = editor->findChild<Binding *>();
+    const QWidget *typing = editor->window()->focusWidget();
+    if (event->type() == QEvent::FocusOut && (typing == editor || (!typing && !binding->text().isEmpty()))) {
+        emit commitData(editor);
+        return false;
+    }
+    if (event->type() == QEvent::WindowActivate && typing != editor) { // a finding has led elsewhere meanwhile
+        emit commitData(editor);
+        emit closeEditor(editor);
+    }
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
+        binding->takeBack();
+        emit commitData(editor);
+    }
+    return QStyledItemDelegate::eventFilter(object, event);
 }
 
 void GridModel::setRows(
@@ -263,6 +286,15 @@ void Grid::flush()
     } else {
         setFocus();
     }
+}
+
+// The rows have changed under an open cell, which goes with its editor: the keyboard stays here.
+void Grid::reset()
+{
+    const bool typing = state() == EditingState && isAncestorOf(window()->focusWidget());
+    QTableView::reset();
+    if (typing)
+        setFocus();
 }
 
 void Grid::follow()

@@ -66,7 +66,8 @@ private:
     bool m_writing = false;
 };
 
-// Edits a cell as the same field would be edited on a form.
+// Edits a cell as the same field would be edited on a form. While another window is in front, or asks whether to go on, what
+// was typed is stored, and the cell stays open.
 class CellDelegate : public QStyledItemDelegate
 {
 public:
@@ -77,6 +78,10 @@ public:
 
 protected:
     static QLineEdit *line(QWidget *parent, const FieldSpec &spec);
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    mutable bool m_writing = false;
 };
 
 // What all lists share: whole rows are selected, Tab leaves the list, and titles don't follow the selection.
@@ -101,6 +106,7 @@ public:
     using QTableView::edit;
     void editRow(int row); // in its first cell
     void flush(); // closes an open cell editor and keeps its text
+    void reset() override;
 
 signals:
     void opened(); // double click or Enter on a row

@@ -270,6 +270,46 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
         }
 }
 
+TEST_F(FormTest, TypingGoesOnWhereItWasAfterALookIntoAnotherWindow)
+{
+    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}};
+    insertData("M_SD", {{"UMR", "U"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"SD_ID", 1}, {"DOC_REF", "D1"}});
+    DataSet documents;
+    documents.open("M_SD", {{"UMR", "U"}});
+    Grid grid(&page);
+    grid.setRows(&documents, columns, [](const char *) { return QString(); });
+    grid.setEditable(true);
+    grid.show();
+    QWidget other;
+    other.show();
+    const auto show = [](QWidget &window) {
+        window.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    };
+    const auto type = [](const char *text) { QTest::keyClicks(QApplication::focusWidget(), text); };
+    show(page);
+    documents.append();
+    grid.editRow(1);
+    for (const char *part : {"", "HLSU", "17"}) {
+        type(part);
+        show(other);
+        EXPECT_EQ(documents.text("DOC_REF", 1), QString(part).isEmpty() ? "" : part[0] == 'H' ? "HLSU" : "HLSU17");
+        show(page);
+    }
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape); // takes all of it back, and the new row with it
+    QCoreApplication::processEvents();
+    EXPECT_EQ(documents.recordCount(), 1);
+    EXPECT_EQ(documents.text("DOC_REF"), "D1");
+
+    grid.editRow(0);
+    type("E5");
+    show(other);
+    control<QLineEdit>("wRefNo")->setFocus(); // as a finding does
+    show(page);
+    EXPECT_FALSE(grid.findChild<QLineEdit *>() && grid.findChild<QLineEdit *>()->isVisible());
+    EXPECT_EQ(documents.text("DOC_REF"), "E5");
+}
+
 TEST_F(FormTest, WhatIsDraggedIntoAFieldStaysWhereItCameFrom)
 {
     auto *port = control<QLineEdit>("wLastPort");

@@ -183,9 +183,9 @@ QString SearchBox::text(const QString &control) const
     if (control.isEmpty()) // would find any
         return {};
     if (const auto *box = findChild<QComboBox *>(control))
-        return box->isEditable() ? singleLine(box->currentText()) : box->currentData().toString();
+        return box->isEditable() ? singleLine(box->currentText()).trimmed() : box->currentData().toString();
     const auto *edit = findChild<QLineEdit *>(control);
-    return edit ? singleLine(edit->text()) : QString();
+    return edit ? singleLine(edit->text()).trimmed() : QString();
 }
 
 void SearchBox::setText(const QString &control, const QString &text)

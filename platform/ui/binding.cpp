@@ -147,7 +147,7 @@ void Binding::load()
         return applyReadOnly();
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
-    // Typing goes on where it was, behind "12." too, which is stored already, but reads "12.00".
+    // Typing goes on where it was, behind "Sun " and "12." too, which are stored already, but read otherwise.
     if (const QString text = stored(); m_unfinished || text != m_stored || !isTyping())
         show(text);
     setUnfinished(false);
@@ -193,10 +193,16 @@ void Binding::takeBack()
     }
 }
 
+// What nobody has changed stays as it is, and a search that takes over gets all that was typed.
+QString Binding::bare(const QString &text) const
+{
+    return m_spec.kind != FieldKind::Edit || text == m_held || m_exceeding ? text : text.trimmed();
+}
+
 QString Binding::text() const
 {
     if (const auto *edit = qobject_cast<QLineEdit *>(m_control))
-        return edit->text();
+        return bare(edit->text());
     if (const auto *memo = qobject_cast<QPlainTextEdit *>(m_control))
         return memo->toPlainText().remove('\n');
     if (const auto *box = qobject_cast<QComboBox *>(m_control))
@@ -248,6 +254,20 @@ static std::pair<int, int> shared(const QString &a, const QString &b)
         int(end - a.rbegin()) - (end != a.rbegin() && end[-1].isLowSurrogate())};
 }
 
+// What was typed or pasted up to the caret, as one line. Blanks around what was pasted neither spoil a number nor push out the
+// end of a text.
+QString Binding::cleaned(const QString &before, const QString &text, int &caret) const
+{
+    const QString behind = before.endsWith(text.mid(caret)) ? text.mid(caret) : QString(); // else the program has set it
+    QString now = singleLine(text.chopped(behind.size()));
+    const int from = shared(before.chopped(behind.size()), now).first;
+    const QString tight = now.trimmed();
+    if (tight.size() > from && (!numbers().pattern().isEmpty() || exceeds(now + behind, before)))
+        now = tight;
+    caret = int(now.size());
+    return now + behind;
+}
+
 // What a line holds after something was typed or pasted up to the caret. Above the limit a text loses the end of that, though
 // it may stay as long as it was. A number takes all or nothing, except that "1,250" is 1250 and "12.5" is 12, never 125: a
 // refused point takes along what is typed behind it.
@@ -255,11 +275,6 @@ QString Binding::taken(const QString &before, QString text, int &caret)
 {
     const QRegularExpression form = numbers();
     const bool number = !form.pattern().isEmpty();
-    const auto line = [&](const QString &one) { return number ? singleLine(one).trimmed() : singleLine(one); };
-    caret = int(line(text.left(caret)).size());
-    text = line(text);
-    if (!before.endsWith(text.mid(caret))) // the program has set it
-        caret = int(text.size());
     const QString old = before.chopped(text.size() - caret), now = text.left(caret);
     const int from = shared(old, now).first;
     const QString piece = now.mid(from);
@@ -340,13 +355,14 @@ QString Binding::takeLine(QLineEdit &edit)
         return m_before = raw;
     }
     int caret = edit.cursorPosition();
-    if (!m_exceeding && exceeds(singleLine(raw), before)) {
+    const QString line = cleaned(before, raw, caret);
+    if (!m_exceeding && exceeds(line, before)) {
         const QScopedValueRollback once(m_exceeding, true); // a window that opens now takes the focus
         emit exceeded();
         if (edit.text() != raw) // taken back
             return m_before = edit.text();
     }
-    const QString text = taken(before, raw, caret);
+    const QString text = taken(before, line, caret);
     if (edit.text() != text)
         edit.undo();
     if (const QString undone = edit.text(); undone != text) {
@@ -409,7 +425,7 @@ void Binding::store(const QString &text)
         if (date.isValid()) // the hour stays
             m_data->setValue(m_spec.column, QDateTime(date, m_data->original(m_spec.column).toDateTime().time()));
         else if (!unfinished)
-            m_data->setText(m_spec.column, text);
+            m_data->setText(m_spec.column, bare(text));
     } catch (const Error &) {
         unfinished = true;
     }

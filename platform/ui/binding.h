@@ -30,7 +30,7 @@ public:
     void flush();
     void setReadOnly(bool readOnly);
     QWidget *control() const { return m_control; }
-    QString text() const; // as the control shows it; the code of a drop-down
+    QString text() const; // without the blanks around what was typed or pasted; the code of a drop-down
     void enter(const QString &text); // as if the user had typed it
     void takeBack(); // it holds again what it held before the user typed
 
@@ -53,8 +53,10 @@ private:
     void catchUp(); // with a text that a completer has finished
     bool isTyping() const; // in a line; also while another window is in front
     QString stored() const; // as the control shows it
+    QString bare(const QString &text) const;
     QRegularExpression numbers() const;
     bool exceeds(const QString &text, const QString &before) const;
+    QString cleaned(const QString &before, const QString &text, int &caret) const;
     QString taken(const QString &before, QString text, int &caret);
     QString wrapped(const QString &text) const;
     void stepOverBreak(int key); // Backspace and Delete take the character beyond a shown line break

@@ -270,6 +270,51 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
         }
 }
 
+TEST_F(FormTest, BlanksAroundATextAreNotStored)
+{
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    auto *reference = control<QLineEdit>("wRefNo"), *port = control<QLineEdit>("wLastPort");
+    reference->setFocus();
+    reference->selectAll();
+    QTest::keyClicks(reference, "Sun ");
+    EXPECT_EQ(data.text("MFT_REF_NO"), "Sun");
+    EXPECT_EQ(form.text("wRefNo"), "Sun");
+    form.flush();
+    data.updateBatch();
+    data.reload();
+    QTest::keyClicks(reference, "Toys");
+    EXPECT_EQ(data.text("MFT_REF_NO"), "Sun Toys");
+    QTest::keyClicks(reference, " ");
+    port->setFocus();
+    EXPECT_EQ(reference->text(), "Sun Toys");
+    form.flush();
+    data.updateBatch();
+    QTest::keyClicks(reference, " ");
+    EXPECT_FALSE(data.isChanged());
+
+    // Pasted into a full field, they push nothing out and open no search.
+    struct Case
+    {
+        const char *before, *pasted, *after;
+        int caret;
+    };
+    for (const Case &one : {Case {"NLRTM", " NLRTM ", "NLRTM", -1}, {"ABCE", "D\r\n", "ABCDE", 3}, {"ABC", " D ", "AB DC", 2},
+             {"ABCE", "DXY\t", "ABCDE", 3}}) {
+        int searches = 0;
+        const auto searched = QObject::connect(&form, &Form::buttonClicked, [&] { ++searches; });
+        form.enter("wLastPort", one.before);
+        port->setCursorPosition(qMax(0, one.caret));
+        if (one.caret < 0)
+            port->selectAll();
+        QApplication::clipboard()->setText(one.pasted);
+        port->paste();
+        EXPECT_EQ(data.text("LST_PORT"), one.after) << one.pasted;
+        EXPECT_EQ(searches, one.pasted[1] == 'X') << one.pasted;
+        QObject::disconnect(searched);
+    }
+}
+
 TEST_F(FormTest, TypingGoesOnWhereItWasAfterALookIntoAnotherWindow)
 {
     constexpr GridColumn columns[] = {{"DOC_REF", "", 10}};
@@ -290,10 +335,10 @@ TEST_F(FormTest, TypingGoesOnWhereItWasAfterALookIntoAnotherWindow)
     show(page);
     documents.append();
     grid.editRow(1);
-    for (const char *part : {"", "HLSU", "17"}) {
+    for (const char *part : {"", "HLSU ", "17"}) {
         type(part);
         show(other);
-        EXPECT_EQ(documents.text("DOC_REF", 1), QString(part).isEmpty() ? "" : part[0] == 'H' ? "HLSU" : "HLSU17");
+        EXPECT_EQ(documents.text("DOC_REF", 1), QString(part).isEmpty() ? "" : part[0] == 'H' ? "HLSU" : "HLSU 17");
         show(page);
     }
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape); // takes all of it back, and the new row with it

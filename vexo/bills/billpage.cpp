@@ -35,7 +35,6 @@ void arrangeBill(RecordPage &page)
 
 void saveBill(RecordPage &page, Transaction &)
 {
-    trim(page.rows(), "MASTER_REF");
     markAmended(page);
 }
 

@@ -234,8 +234,6 @@ void consignmentButton(RecordPage &page, const QString &control)
 
 void saveConsignment(RecordPage &page, Transaction &)
 {
-    for (int n = 1; n <= houseReferences; ++n)
-        trim(page.rows(), numbered("HSE_REF", n));
     markAmended(page);
 }
 

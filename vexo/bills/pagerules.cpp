@@ -79,11 +79,4 @@ void markAmended(RecordPage &page)
         page.rows().setValue("AMEND", true);
 }
 
-void trim(DataSet &rows, const QString &column)
-{
-    const QString text = strip(rows.text(column));
-    if (text != rows.text(column))
-        rows.setText(column, text);
-}
-
 }

@@ -65,7 +65,6 @@ void pickPort(RecordPage &page, const QString &control);
 QAbstractButton *buttonOf(RecordPage &page, const QString &control); // the "..." behind it
 QString textOf(const CodeList &list, const QString &code);
 void markAmended(RecordPage &page); // a changed record of an amendment
-void trim(DataSet &rows, const QString &column); // takes blanks from both ends
 
 extern const RecordSpec billPage, consignmentPage, cargoPage;
 

@@ -33,15 +33,10 @@ void arrangeBill(RecordPage &page)
     page.form().setText("lblConsolidationInd", textOf(billCodes("CONSOLIDATION"), page.rows().text("CONSOLIDATION")));
 }
 
-void saveBill(RecordPage &page, Transaction &)
-{
-    markAmended(page);
-}
-
 }
 
 // clang-format off
 constinit const RecordSpec pages::billPage {.name = "MasterSelect", .section = Master, .depth = 1, .table = "MASTER", .alert = "ALERT_MASTER", .log = "SYS_SAVE_MASTER",
     .fields = billFields, .rules = billRules, .closed = [](const DataSet &bill) { return bill.hasField("AMEND_IND") && bill.text("AMEND_IND") == "D"; },
-    .arrange = arrangeBill, .saving = saveBill};
+    .arrange = arrangeBill, .saving = markAmended};
 // clang-format on

@@ -130,11 +130,6 @@ void typedCargo(RecordPage &page, const QString &control)
     }
 }
 
-void saveCargo(RecordPage &page, Transaction &)
-{
-    markAmended(page);
-}
-
 // A container that the goods name belongs to the manifest's containers too. It can be listed by hand where that fails. Of
 // empty containers, the list says which ones are meant: the validation compares both.
 void savedCargo(RecordPage &page, Transaction &t)
@@ -176,5 +171,5 @@ void cargoButton(RecordPage &page, const QString &control)
 
 // clang-format off
 constinit const RecordSpec pages::cargoPage {.name = "CargoSelect", .section = Master, .depth = 5, .table = "CARGO", .alert = "ALERT_CARGO", .log = "SYS_SAVE_CARGO",
-    .fields = cargoFields, .rules = cargoRules, .details = cargoDetails, .arrange = arrangeCargo, .typed = typedCargo, .saving = saveCargo, .saved = savedCargo, .button = cargoButton};
+    .fields = cargoFields, .rules = cargoRules, .details = cargoDetails, .arrange = arrangeCargo, .typed = typedCargo, .saving = markAmended, .saved = savedCargo, .button = cargoButton};
 // clang-format on

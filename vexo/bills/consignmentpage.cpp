@@ -232,14 +232,9 @@ void consignmentButton(RecordPage &page, const QString &control)
     }
 }
 
-void saveConsignment(RecordPage &page, Transaction &)
-{
-    markAmended(page);
-}
-
 }
 
 // clang-format off
 constinit const RecordSpec pages::consignmentPage {.name = "ConsignmentSelect", .section = Master, .depth = 3, .table = "CNSGNT", .readsAbove = true, .alert = "ALERT_CONSIGNMENT", .log = "SYS_SAVE_CNSGNT",
-    .fields = consignmentFields, .rules = consignmentRules, .made = makeConsignment, .loaded = loadConsignment, .arrange = arrangeConsignment, .saving = saveConsignment, .button = consignmentButton};
+    .fields = consignmentFields, .rules = consignmentRules, .made = makeConsignment, .loaded = loadConsignment, .arrange = arrangeConsignment, .saving = markAmended, .button = consignmentButton};
 // clang-format on

@@ -73,7 +73,7 @@ QString textOf(const CodeList &list, const QString &code)
     return {};
 }
 
-void markAmended(RecordPage &page)
+void markAmended(RecordPage &page, Transaction &)
 {
     if (page.editor().isAmendment() && !page.rows().toBool("AMEND"))
         page.rows().setValue("AMEND", true);

@@ -64,7 +64,7 @@ void pickPort(RecordPage &page, const QString &control);
 
 QAbstractButton *buttonOf(RecordPage &page, const QString &control); // the "..." behind it
 QString textOf(const CodeList &list, const QString &code);
-void markAmended(RecordPage &page); // a changed record of an amendment
+void markAmended(RecordPage &page, Transaction &); // a changed record of an amendment
 
 extern const RecordSpec billPage, consignmentPage, cargoPage;
 

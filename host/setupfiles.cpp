@@ -44,12 +44,22 @@ void protect(std::vector<Record> &records)
     }
 }
 
-// No list shows a company of neither type. Those of our own are known to customs by their numbers, and their manifests are
-// numbered by them.
-void checkCompanies()
+// Companies of neither type, which no list shows.
+QStringList hiddenCompanies()
 {
-    for (const Row company : selectRows("CMPY", Where().notIn("PROFILETYPE", {"C", "T"})))
-        throw texts.error("ERR_PROFILETYPE", company.text("SID"));
+    QStringList hidden;
+    for (const Row company : selectRows("CMPY", Where().notIn("PROFILETYPE", {"C", "T"}), {}, "SID"))
+        hidden << company.text("SID");
+    return hidden;
+}
+
+// Those of our own are known to customs by their numbers, and their manifests are numbered by them. Earlier versions took in
+// hidden ones, which stand in nobody's way.
+void checkCompanies(const QStringList &hiddenBefore)
+{
+    for (const QString &company : hiddenCompanies())
+        if (!hiddenBefore.contains(company))
+            throw texts.error("ERR_PROFILETYPE", company);
     for (const Row company : selectRows("CMPY_C")) {
         if (!isRegistrationNo(company.text("BRNO")))
             throw texts.error("ERR_BRNO", company.text("SID"), company.text("BRNO"));
@@ -65,9 +75,10 @@ void writeSetupFiles(const QStringList &files)
     if (files.isEmpty())
         return;
     Transaction t;
+    const QStringList hidden = hiddenCompanies();
     for (const QString &file : files)
         writeRecordsFile(file, protect);
-    checkCompanies();
+    checkCompanies(hidden);
     buildMissingTrees();
     t.commit();
 }

@@ -167,6 +167,7 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
     const QString invisible = folder.filePath("invisible.txt"); // to every list
     write(invisible, "CMPY\n  SID OTHER\n  NAME Other Ltd\n");
     EXPECT_THROW(writeSetupFiles({invisible}), Error);
+    insertData("CMPY", {{"SID", "OLD"}}); // by an earlier version: it keeps nothing else out
     write(invisible, "CMPY\n  SID ACME\n  NAME Acme Ltd\n"); // what is known already needn't be repeated
     writeSetupFiles({invisible});
     const auto login = [](const char *user, const char *password) { return HostData().login(user, password, false); };

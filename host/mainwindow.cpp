@@ -126,7 +126,7 @@ MainWindow::MainWindow()
     connect(&m_putOff, &QTimer::timeout, this, &MainWindow::follow);
     auto *refresh = new QTimer(this);
     connect(refresh, &QTimer::timeout, this, [this] {
-        if (m_putOff.isActive()) // since the last time: a mouse that never rests doesn't keep the news away for good
+        if (m_putOff.isActive() && m_clicked.hasExpired()) // a mouse that never rests doesn't keep the news away for good
             m_mouseInUse = {};
         follow();
     });
@@ -308,6 +308,8 @@ bool MainWindow::eventFilter(QObject *, QEvent *event)
 {
     if (event->isPointerEvent())
         m_mouseInUse.setRemainingTime(3000);
+    if (event->type() == QEvent::MouseButtonPress) // more may follow, as where many messages are selected one by one
+        m_clicked = m_mouseInUse;
     return false;
 }
 

@@ -62,5 +62,5 @@ private:
     QHash<QString, QAction *> m_items; // menu items that modules switch, by name
     QList<QLabel *> m_status;
     QTimer m_putOff; // until the next attempt to follow
-    QDeadlineTimer m_mouseInUse;
+    QDeadlineTimer m_mouseInUse, m_clicked;
 };

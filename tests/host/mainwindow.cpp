@@ -219,6 +219,11 @@ TEST_F(Window, NoRowMovesAwayFromUnderAMouseInUse)
     QTest::mouseMove(window.windowHandle(), {300, 300});
     QTRY_VERIFY(asked.contains("FOLLOW_OTHERS"));
     EXPECT_GT(time.elapsed(), interval * 3 / 2); // the first time was put off
+
+    asked.clear();
+    for (time.start(); time.elapsed() < interval * 3; QTest::qWait(50)) // choosing one after the other
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, Qt::ControlModifier, {300, 300});
+    EXPECT_FALSE(asked.contains("FOLLOW_OTHERS"));
 }
 
 TEST_F(Window, TheImportQueueTellsWhyAFileFailed)

@@ -3,6 +3,7 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "platform/ui/binding.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -100,7 +101,7 @@ QPushButton *PickList::addButton(const char *name)
 void PickList::open(const QString &column, const QString &text)
 {
     reset();
-    const QString name = text.toLower(); // a field for codes makes capitals of what is typed
+    const QString name = singleLine(text).toLower(); // a field for codes makes capitals of what is typed
     if (!text.isEmpty() && !m_rows.locate({column}, {strip(text)}) && !findName(column, name) && !markFirst(column, text)
         && text.size() > m_rows.width(column)) { // no code: whoever was typing a name can correct it
         m_edits.first()->setText(name);

@@ -302,7 +302,8 @@ TEST_F(PickerTest, APortIsTakenForTheWholeNameOrNotAtAll)
     for (const Case &one : QList<Case> {{"HELSIn", "ki", {enter}, "FIHEL", ""}, {"JAKARt", "a", {down, enter}, "IDJKT", ""},
              {"Sa\u0303o Pa", "ulo", {enter}, "BRSAO", ""}, {"LONDOn", "", {enter}, "", "london"},
              {"LONDOn", "", {down, down, enter}, "GBLON", ""}, {"HELSIn", "kx", {down, enter}, "", "helsinkx"},
-             {"HNOG K", "ong", {enter, down, enter}, "", "hnog kong"}, {" fihel ", "", {enter}, "FIHEL", ""}}) {
+             {"HNOG K", "ong", {enter, down, enter}, "", "hnog kong"}, {" fihel ", "", {enter}, "FIHEL", ""},
+             {"JAKARTA,\nJava\n", "", {enter}, "IDJKT", ""}}) {
         taken.clear();
         pickCode(&button, CodeTable::Ports, one.field, take);
         const QPointer<QDialog> ports = list("frmVexoCodeSelect");

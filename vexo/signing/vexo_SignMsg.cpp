@@ -427,6 +427,8 @@ QList<SignResult> signMessages(const QList<MessageKey> &messages, QWidget *paren
     }
     const QScopedValueRollback guard(running, true);
     guarded([&] { runAttended(results, parent); });
+    if (parent) // else, as two windows close at once, the desktop may go to another program
+        parent->activateWindow();
     guarded(refreshViews);
     return results;
 }

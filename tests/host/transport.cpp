@@ -302,13 +302,14 @@ TEST_F(Transport, WhatALaterResponseSaysAnewStaysAnswered)
     respond("I5", "I6");
     EXPECT_TRUE(receive(answer("I1", "AE") + answer("I2", "AE") + answer("I3", "ACK") + answer("I4", "ACK")));
     expectAnswered(true);
-    EXPECT_TRUE(receive(answer("I5", "ACK") + answer("I6", "ACK")));
-    expectAnswered(true);
-
+    const auto changeBeforeAnswers = [&](const QString &answers, bool answered) {
+        updateData("M_QR", {{"STATUS", 1}}, {});
+        EXPECT_TRUE(receive(answers));
+        expectAnswered(answered);
+    };
+    changeBeforeAnswers(answer("I5", "ACK") + answer("I6", "ACK"), true);
     respond("I7", "I8");
-    updateData("M_QR", {{"STATUS", 1}}, {}); // changed before the answers came
-    EXPECT_TRUE(receive(answer("I7", "AE") + answer("I8", "AE")));
-    expectAnswered(false);
+    changeBeforeAnswers(answer("I7", "AE") + answer("I8", "AE"), false);
 }
 
 TEST_F(Transport, AFaultCostsItsOwnMessageOnly)

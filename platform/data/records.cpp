@@ -91,16 +91,27 @@ int sharedNumber(const Record &child, const QString &number, const Around &aroun
     return qMax(last, selectRows(child.table->name, siblings, number + " DESC", number).first().toInt(number)) + 1;
 }
 
-// Gives the rows below `parent` their running numbers, and the parent the next free ones.
+// The column that counts a row among its siblings, if there is one.
+const Column *runningNumber(const Record &child, const Record &parent)
+{
+    const QStringList &key = child.table->key;
+    const Column *own = key.isEmpty() ? nullptr : &child.table->column(key.last());
+    return own && own->type == Type::Integer && !own->fallback.isValid() && !parent.has(own->name) ? own : nullptr;
+}
+
+// Gives the rows below `parent` that have none their running numbers, and the parent the next free ones.
 void number(Record &parent, const Around &around)
 {
     QHash<QString, int> last; // by table
+    for (const Record &child : parent.children)
+        if (const Column *own = runningNumber(child, parent))
+            last[child.table->name] = qMax(last.value(child.table->name), child.value(own->name).toInt());
     const QStringList &above = parent.table->key;
     for (Record &child : parent.children) {
-        const QStringList &key = child.table->key;
-        const Column *own = key.isEmpty() ? nullptr : &child.table->column(key.last());
-        if (!own || own->type != Type::Integer || own->fallback.isValid() || child.has(own->name) || parent.has(own->name))
+        const Column *own = runningNumber(child, parent);
+        if (!own || child.has(own->name))
             continue;
+        const QStringList &key = child.table->key;
         int &highest = last[child.table->name];
         const bool isShared = !std::all_of(above.begin(), above.end(), [&](const QString &name) { return key.contains(name); });
         const int id = isShared ? sharedNumber(child, own->name, around, highest) : highest + 1;

@@ -39,6 +39,9 @@ DELTA_CM
     EXPECT_EQ(selectRow("M_CNSGNT", {{"MASTER_ID", 2}}).toInt("CARGO_SEQ"), 3);
     EXPECT_EQ(selectRow("M_CARGO", {{"GOOD_DESC", "Tools"}}).toInt("CARGO_ID"), 2);
     EXPECT_EQ(selectRow("DELTA_MASTER", {{"MASTER_REF", "C"}}).toInt("ID"), selectRow("DELTA_CM", {}).toInt("ID"));
+
+    writeRecords("M_GQUERY\n RID S1\n ICR 1\n QUERY_REF_NO Q1\n M_GQRMKS\n  REMARKS Whose?\n M_GQRMKS\n  QUERY_ITEMNO 1\n");
+    EXPECT_EQ(countRows("M_GQRMKS"), 2); // neither takes the other's number
 }
 
 TEST_F(Records, ChangesARowThatIsThereAndWritesNothingAfterAFault)

@@ -424,8 +424,8 @@ void Binding::store(const QString &text)
     try {
         if (date.isValid()) // the hour stays
             m_data->setValue(m_spec.column, QDateTime(date, m_data->original(m_spec.column).toDateTime().time()));
-        else if (!unfinished)
-            m_data->setText(m_spec.column, bare(text));
+        else // "30/1/2026" is no date, and not 2030/01/20, as which it began
+            m_data->setText(m_spec.column, unfinished ? QString() : bare(text));
     } catch (const Error &) {
         unfinished = true;
     }

@@ -111,6 +111,9 @@ TEST_F(FormTest, AHalfTypedDateStopsTheSaveAndAsksBeforeLeaving)
     QTest::keyClick(date, Qt::Key_Delete);
     QTest::keyClicks(date, "2026/12/04"); // the same anew
     EXPECT_FALSE(data.isChanged());
+    date->selectAll();
+    QTest::keyClicks(date, "30/1/2026"); // begins as 2030/01/20
+    EXPECT_TRUE(data.isNull("SHIP_DATE"));
 }
 
 TEST_F(FormTest, AControlWithoutAColumnKeepsItsOwnText)

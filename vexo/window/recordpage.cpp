@@ -155,6 +155,8 @@ void RecordPage::appendDetail(const DetailSpec &detail)
         return appendEntry(detail);
     try {
         grid->flush();
+        for (Form *form : std::as_const(m_details))
+            form->flush();
         if (detail.most && details.recordCount() >= detail.most)
             throw m_editor.texts.error(detail.full);
         // An empty row is filled first.

@@ -552,6 +552,8 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
     }
     if (event->type() == QEvent::KeyPress) {
         const auto *key = static_cast<QKeyEvent *>(event);
+        if (key->key() == Qt::Key_Backspace || key->key() == Qt::Key_Delete)
+            m_point = -1; // what is typed behind a refused point ends here, even where nothing is left to delete
         if (box && !m_spec.chosen && (key->key() == Qt::Key_Delete || key->key() == Qt::Key_Backspace)) {
             box->setCurrentIndex(-1);
             m_pause.invalidate();

@@ -218,8 +218,15 @@ TEST_F(FormTest, ANumberTakesNoLetters)
     form.flush();
     EXPECT_EQ(data.toInt("VERSION"), 12);
     version->clear();
-    QTest::keyClicks(version, "12.5"); // isn't 125
+    QTest::keyClicks(version, "12."); // isn't 125
+    QTest::keyClick(version, Qt::Key_Shift); // which some keyboards need for digits
+    QTest::keyClicks(version, "5");
     EXPECT_EQ(version->text(), "12");
+    version->selectAll();
+    QTest::keyClicks(version, ".5");
+    QTest::keyClick(version, Qt::Key_Backspace);
+    QTest::keyClicks(version, "7");
+    EXPECT_EQ(version->text(), "7");
 }
 
 TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)

@@ -147,11 +147,26 @@ void Binding::load()
         return applyReadOnly();
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
+    if (const qint64 row = open ? m_data->bookmark() : 0; std::exchange(m_row, row) != row)
+        forgetEdits();
     // Typing goes on where it was, behind "Sun " and "12." too, which are stored already, but read otherwise.
     if (const QString text = stored(); m_unfinished || text != m_stored || !isTyping())
         show(text);
     setUnfinished(false);
     applyReadOnly();
+}
+
+// Undoing must not bring back what was typed into another row.
+void Binding::forgetEdits()
+{
+    const QSignalBlocker quiet(m_control);
+    if (auto *edit = qobject_cast<QLineEdit *>(m_control)) {
+        const int caret = edit->cursorPosition();
+        edit->setText(edit->text());
+        edit->setCursorPosition(caret);
+    } else if (auto *memo = qobject_cast<QPlainTextEdit *>(m_control)) {
+        memo->document()->clearUndoRedoStacks();
+    }
 }
 
 void Binding::show(const QString &text)

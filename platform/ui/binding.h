@@ -60,6 +60,7 @@ private:
     QString taken(const QString &before, QString text, int &caret);
     QString wrapped(const QString &text) const;
     void stepOverBreak(int key); // Backspace and Delete take the character beyond a shown line break
+    void forgetEdits();
     void show(const QString &text);
     void store(const QString &text);
     void setUnfinished(bool unfinished);
@@ -73,6 +74,7 @@ private:
     FieldSpec m_spec;
     int m_limit = 0;
     QRegularExpression m_picture;
+    qint64 m_row = 0; // whose value is shown
     QString m_last; // text that was taken last
     QString m_before; // the one before the present edit, also where the program has set it
     QString m_held; // what was stored or saved before the user typed

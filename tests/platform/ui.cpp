@@ -116,6 +116,22 @@ TEST_F(FormTest, AHalfTypedDateStopsTheSaveAndAsksBeforeLeaving)
     EXPECT_TRUE(data.isNull("SHIP_DATE"));
 }
 
+TEST_F(FormTest, UndoingBringsNothingBackThatWasTypedIntoAnotherRecord)
+{
+    insertData("M_CM", {{"UMR", "V"}});
+    auto *port = control<QLineEdit>("wLastPort");
+    auto *remarks = control<QPlainTextEdit>("dbmGlobal");
+    for (QWidget *field : {static_cast<QWidget *>(port), static_cast<QWidget *>(remarks)}) {
+        QTest::keyClicks(field, "NL");
+        QTest::keyClick(field, Qt::Key_Backspace);
+        QTest::keyClick(field, Qt::Key_Backspace);
+    }
+    data.open("M_CM", {{"UMR", "V"}});
+    port->undo();
+    remarks->undo();
+    EXPECT_FALSE(data.isChanged()) << qPrintable(port->text() + remarks->toPlainText());
+}
+
 TEST_F(FormTest, AControlWithoutAColumnKeepsItsOwnText)
 {
     form.setText("edtFree", "A1");

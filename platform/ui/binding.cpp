@@ -598,7 +598,8 @@ bool Binding::eventFilter(QObject *object, QEvent *event)
         m_pause.invalidate(); // a word ends with the list in which it was typed, too
     if (event->type() == QEvent::FocusOut) {
         catchUp();
-        m_point = -1;
+        if (!isTyping())
+            m_point = -1;
         if (!m_unfinished && !isFree() && m_spec.kind != FieldKind::Memo && !box)
             load(); // "12." and "26/1/5" read as they are stored
         emit left(!m_unfinished);

@@ -379,6 +379,15 @@ TEST_F(FormTest, TypingGoesOnWhereItWasAfterALookIntoAnotherWindow)
     show(page);
     EXPECT_FALSE(grid.findChild<QLineEdit *>() && grid.findChild<QLineEdit *>()->isVisible());
     EXPECT_EQ(documents.text("DOC_REF"), "E5");
+
+    auto *version = control<QLineEdit>("wVersion");
+    version->setFocus();
+    version->selectAll();
+    type("12.");
+    show(other);
+    show(page);
+    type("5"); // still behind the refused point
+    EXPECT_EQ(version->text(), "12");
 }
 
 TEST_F(FormTest, WhatIsDraggedIntoAFieldStaysWhereItCameFrom)

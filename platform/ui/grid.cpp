@@ -370,6 +370,13 @@ QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifier
     return currentIndex();
 }
 
+// A click beside the rows leaves them selected: what can be done to the current row would be done to it all the same.
+QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index, const QEvent *event) const
+{
+    const bool clicked = event && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease);
+    return clicked && !index.isValid() ? QItemSelectionModel::NoUpdate : QTableView::selectionCommand(index, event);
+}
+
 // Behind the last cell Tab goes on to the next field. A new row in which nothing was typed goes.
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {

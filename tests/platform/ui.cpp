@@ -542,6 +542,32 @@ TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
     EXPECT_EQ(documents.text("DOC_REF", 0) + documents.text("DOC_REF", 1), "E3F4");
 }
 
+TEST_F(FormTest, AClickBesideTheRowsLeavesThemSelected)
+{
+    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}};
+    DataSet documents;
+    documents.open("M_SD", {{"UMR", "U"}});
+    for (const char *reference : {"D1", "D2", "D3"}) {
+        documents.append();
+        documents.setText("DOC_REF", reference);
+    }
+    Grid grid(&page);
+    grid.resize(300, 300);
+    grid.setRows(&documents, columns, [](const char *) { return QString(); });
+    grid.show();
+    const auto click = [&](QPoint at, Qt::KeyboardModifiers keys = {}) {
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, keys, at);
+        return grid.selectionModel()->selectedRows().size();
+    };
+    const auto row = [&](int number) { return grid.visualRect(grid.model().index(number, 0)).center(); };
+    const QPoint below(20, grid.viewport()->height() - 5);
+    EXPECT_EQ(click(row(0)), 1);
+    EXPECT_EQ(click(row(1), Qt::ShiftModifier), 2);
+    EXPECT_EQ(click(below), 2);
+    EXPECT_EQ(click(row(2)), 1);
+    EXPECT_EQ(click(below), 1);
+}
+
 TEST(Pictures, AllowWhatCanBecomeTheNumber)
 {
     const auto picture = pictureExpression("9(4)v99");

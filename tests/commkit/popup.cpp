@@ -42,6 +42,7 @@ protected:
     {
         edit.setText("AB");
         window.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&window)); // else a slow machine tells it in the middle of a test
         popup->SetSpeedButton(&button);
         popup->SetSourceControl(&edit);
         popup->Show();

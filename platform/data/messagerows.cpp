@@ -92,15 +92,14 @@ void copyMessages(const Messages &messages, const Space &from, const Space &to)
     if (to.version && !header.history)
         return;
     Transaction transaction;
-    if (parts.size() > 1 && !parts.at(1).table->namedBy.isEmpty()) {
-        const bool restores = !from.archive.isEmpty();
-        completeFromArchive(parts.mid(1), restores ? from : to);
-        if (restores)
-            parts.resize(1); // the details are here
-    }
     const Where known = Where().anyOf({under(parts.first().rows, to), under(parts.last().rows, to)}); // itself or by its link
     const bool replaces =
         !db().read("SELECT 1 FROM " + located(header, to) + known.clause() + " LIMIT 1", known.values()).isEmpty();
+    const bool restores = !from.archive.isEmpty(), isCorrectable = parts.size() > 1 && !parts.at(1).table->namedBy.isEmpty();
+    if (isCorrectable && (restores || replaces))
+        completeFromArchive(parts.mid(1), restores ? from : to);
+    if (isCorrectable && restores)
+        parts.resize(1); // the details are here
     for (const auto &[table, rows] : parts) {
         if (to.version && !table->history)
             continue;

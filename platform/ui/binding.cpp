@@ -147,10 +147,13 @@ void Binding::load()
         return applyReadOnly();
     const bool open = m_data && m_data->isActive() && m_data->hasField(m_spec.column);
     m_limit = m_spec.maxLength ? m_spec.maxLength : open ? m_data->width(m_spec.column) : 0;
-    if (const qint64 row = open ? m_data->bookmark() : 0; std::exchange(m_row, row) != row)
+    const QString text = stored();
+    if (const qint64 row = open ? m_data->bookmark() : 0; std::exchange(m_row, row) != row) {
         forgetEdits();
+        m_held = text;
+    }
     // Typing goes on where it was, behind "Sun " and "12." too, which are stored already, but read otherwise.
-    if (const QString text = stored(); m_unfinished || text != m_stored || !isTyping())
+    if (m_unfinished || text != m_stored || !isTyping())
         show(text);
     setUnfinished(false);
     applyReadOnly();

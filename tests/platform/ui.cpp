@@ -474,6 +474,19 @@ TEST_F(FormTest, MoreThanACodeOpensItsSearchWithAllThatWasTyped)
         EXPECT_EQ(data.text("LST_PORT"), held);
         EXPECT_EQ(port->selectedText(), held);
     }
+
+    // In another record with the same port it is that record's.
+    insertData("M_CM", {{"UMR", "V"}, {"LST_PORT", "SGSIN"}});
+    data.open("M_CM");
+    port->setFocus();
+    form.enter("wLastPort", "NLRTM");
+    port->selectAll();
+    QTest::keyClicks(port, "SGSIN");
+    data.next();
+    port->selectAll();
+    button->setChecked(false);
+    QTest::keyClicks(port, "Helsin");
+    EXPECT_EQ(data.text("LST_PORT"), "SGSIN");
 }
 
 TEST_F(FormTest, WhatATypedTextMakesSuperfluousKeepsItsPlace)

@@ -1,5 +1,6 @@
 #include "platform/service/security.h"
 #include "platform/data/error.h"
+#include "platform/data/value.h"
 
 #include <QRegularExpression>
 
@@ -28,11 +29,10 @@ QString authorityOf(const QString &keyCode)
 std::optional<KeyEntry> SecurityManager::signingKey(
     const QString &company, const QString &authority, const QString &serialNumber, const QString &passPhrase)
 {
-    const auto same = [](const QString &a, const QString &b) { return a.compare(b, Qt::CaseInsensitive) == 0; };
     QList<KeyEntry> copies;
     for (const KeyEntry &key : keys(KeyPurpose::Signing))
-        if (keyCodes(authority).contains(key.authority) && same(key.serialNumber, serialNumber))
-            copies.insert(same(key.company, company) ? 0 : copies.size(), key);
+        if (keyCodes(authority).contains(key.authority) && sameText(key.serialNumber, serialNumber))
+            copies.insert(sameText(key.company, company) ? 0 : copies.size(), key);
     if (copies.isEmpty())
         return {};
     const auto opened = std::find_if(copies.begin(), copies.end(), [&](const KeyEntry &copy) {

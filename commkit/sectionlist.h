@@ -15,7 +15,7 @@ public:
     {
         SetText(text);
     }
-    // What a person wrote: neither blanks around lines, names and values count nor letter case. Empty when it can't be read.
+    // What a person wrote: neither the letter case of names counts nor blanks around anything. Empty when it can't be read.
     static TSectionList ofFile(const QString &path);
     // Saves the file with the changes, or leaves it and returns the reason: see saveFile().
     static QString changeFile(

@@ -97,7 +97,7 @@ void markAnswers(const MessageKey &message, const Row &header, const QVariant &i
     }
 }
 
-// Customs refuse an interchange behind which its message has changed or was sent again. What a later one repeats stays answered.
+// Customs refuse an interchange whose message has changed since, or was sent again. What a later one repeats stays answered.
 void takeBack(const MessageKey &message, const Row &header, const Row &entry)
 {
     const QVariant interchange = entry.value("ICR");

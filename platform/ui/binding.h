@@ -78,7 +78,7 @@ private:
     QString m_last; // text that was taken last
     QString m_before; // the one before the present edit, also where the program has set it
     QString m_held; // what was stored or saved before the user typed
-    QString m_stored; // how the field reads since it was stored from here
+    QString m_stored; // how the stored value reads, though the field may still show what was typed
     int m_point = -1; // where a number has just refused one
     QString m_sought; // typed into a drop-down
     int m_unsought = -1; // what it had before

@@ -199,6 +199,22 @@ TEST_F(EditorTest, TextInAnOpenCellIsAskedFor)
     EXPECT_EQ(selectRow("M_SD", key.where()).text("DOC_REF"), "D2");
 }
 
+TEST_F(EditorTest, ACellThatIsSavedInBetweenIsTypedOn)
+{
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    editor->moveTo(item1);
+    EXPECT_TRUE(QTest::qWaitForWindowActive(editor));
+    for (const QStringList &parts : {QStringList {"D1"}, QStringList {"", "INV", "12"}}) {
+        QTest::mouseClick(page().findChild<QWidget *>("btbtnSDAdd"), Qt::LeftButton);
+        for (const QString &typed : parts) {
+            QTest::keyClicks(QApplication::focusWidget(), typed);
+            page().findChildren<QAction *>(QRegularExpression("Save$")).first()->trigger();
+        }
+    }
+    EXPECT_EQ(selectRow("M_SD", key.where().is("SD_ID", 1)).text("DOC_REF"), "D1");
+    EXPECT_EQ(selectRow("M_SD", key.where().is("SD_ID", 2)).text("DOC_REF"), "INV12");
+}
+
 TEST_F(EditorTest, ABranchThatAColleagueHasEnteredStays)
 {
     updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, item1));

@@ -5,6 +5,7 @@
 
 #include <QAction>
 #include <QLabel>
+#include <QLineEdit>
 #include <QScrollArea>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -49,11 +50,30 @@ void EditorPage::watch(const DataSet &rows)
 
 void EditorPage::addSaveAndCancel()
 {
-    command("Save", "save", [this] { save(); })->setShortcut(QKeySequence::Save);
+    command("Save", "save", [this] { saveWhileTyping(); })->setShortcut(QKeySequence::Save);
     command("Cancel", "undo", [this] {
         cancel();
         m_editor.reload(); // what is stored may not be what was read
     });
+}
+
+// Saving closes an open cell, and takes out its row while that is empty. What is typed next would replace the text of the
+// current row: it goes on where it was.
+void EditorPage::saveWhileTyping()
+{
+    const auto *cell = qobject_cast<QLineEdit *>(window()->focusWidget());
+    const QPointer<Grid> grid = cell ? qobject_cast<Grid *>(cell->parentWidget()->parentWidget()) : nullptr;
+    const int caret = cell ? cell->cursorPosition() : 0, before = grid ? grid->model().rowCount() : 0;
+    const bool empty = cell && cell->text().isEmpty();
+    if (!save() || !grid)
+        return;
+    if (grid->model().rowCount() == before) {
+        grid->edit(grid->currentIndex());
+        if (auto *again = qobject_cast<QLineEdit *>(grid->indexWidget(grid->currentIndex())))
+            again->setCursorPosition(caret);
+    } else if (empty) {
+        emit grid->appendRequested();
+    }
 }
 
 void EditorPage::addScrolled(QWidget *sheet)

@@ -50,6 +50,8 @@ protected:
     QToolBar *m_bar;
 
 private:
+    void saveWhileTyping();
+
     QString m_actions;
     QLabel *m_locked;
     QList<std::pair<QAction *, Allowed>> m_editing;

@@ -153,9 +153,12 @@ void Binding::load()
         m_held = text;
     }
     // Typing goes on where it was, behind "Sun " and "12." too, which are stored already, but read otherwise.
-    if (m_unfinished || text != m_stored || !isTyping())
+    const bool replaces = m_unfinished;
+    if (replaces || text != m_stored || !isTyping())
         show(text);
     setUnfinished(false);
+    if (replaces) // what was wrong with the field isn't any more
+        emit left(true);
     applyReadOnly();
 }
 

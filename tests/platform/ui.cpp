@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QMimeData>
 #include <QPlainTextEdit>
+#include <QSignalSpy>
 #include <QTest>
 #include <QToolButton>
 #include <QToolTip>
@@ -114,6 +115,10 @@ TEST_F(FormTest, AHalfTypedDateStopsTheSaveAndAsksBeforeLeaving)
     date->selectAll();
     QTest::keyClicks(date, "30/1/2026"); // begins as 2030/01/20
     EXPECT_TRUE(data.isNull("SHIP_DATE"));
+    QSignalSpy left(date->findChild<Binding *>(), &Binding::left);
+    data.cancelBatch();
+    ASSERT_FALSE(left.isEmpty());
+    EXPECT_TRUE(left.last().first().toBool()); // its caption needn't be red any more
 }
 
 TEST_F(FormTest, UndoingBringsNothingBackThatWasTypedIntoAnotherRecord)

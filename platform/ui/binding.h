@@ -36,7 +36,7 @@ public:
 
 signals:
     void edited(); // by the user; the field has the new value already
-    void left(bool isValue); // by the user, or by what he had typed; false: what the control shows can't be stored
+    void left(bool isValue); // by the user, or half-typed text was replaced; false: what the control shows can't be stored
     void exceeded(); // by the user, who typed more than the field takes: the control shows all of it once more
 
 protected:

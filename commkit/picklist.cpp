@@ -3,7 +3,7 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
-#include "platform/ui/binding.h"
+#include "platform/ui/typedtext.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>

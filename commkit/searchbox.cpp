@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "platform/ui/binding.h"
 #include "platform/ui/flowgrid.h"
+#include "platform/ui/typedtext.h"
 
 #include <QComboBox>
 #include <QHBoxLayout>

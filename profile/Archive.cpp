@@ -2,6 +2,7 @@
 #include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "commkit/schedule.h"
+#include "platform/ui/typedtext.h"
 #include "profile/tabwindow.h"
 
 #include <QPushButton>

@@ -8,6 +8,7 @@
 #include "commkit/secrets.h"
 #include "platform/service/security.h"
 #include "platform/ui/passwordedit.h"
+#include "platform/ui/typedtext.h"
 #include "commkit/checklist.h"
 #include "profile/CmpyRpt.h"
 

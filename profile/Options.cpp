@@ -3,6 +3,7 @@
 #include "commkit/common.h"
 #include "commkit/modulepage.h"
 #include "commkit/sectionlist.h"
+#include "platform/ui/typedtext.h"
 #include "profile/languages.h"
 #include "profile/tabwindow.h"
 

@@ -30,11 +30,7 @@ QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
     switch (spec.kind) {
     case FieldKind::Note:
     case FieldKind::Memo: {
-        auto *memo = new Memo(spec.kind == FieldKind::Memo ? Memo::One : Memo::Several, parent);
-        if (spec.wrap) { // the lines shown are the field's own
-            memo->setLineWrapMode(QPlainTextEdit::NoWrap);
-            memo->setMinimumWidth(memo->fontMetrics().averageCharWidth() * spec.wrap);
-        }
+        auto *memo = new Memo(spec.kind == FieldKind::Memo ? Memo::One : Memo::Several, parent, spec.wrap);
         memo->setFixedHeight(memo->fontMetrics().lineSpacing() * spec.rows + 12);
         return memo;
     }
@@ -240,12 +236,12 @@ void Form::setCodes(const QString &control, const CodeList &codes)
 
 void Form::count(const Cell &cell)
 {
-    const auto *memo = qobject_cast<QPlainTextEdit *>(cell.control);
+    const auto *memo = qobject_cast<Memo *>(cell.control);
     if (!memo || !cell.counter)
         return;
     const bool bound = *cell.spec.column && m_data.isActive();
     const int limit = cell.spec.maxLength ? cell.spec.maxLength : bound ? m_data.width(cell.spec.column) : 0;
-    const int length = int(memo->toPlainText().remove('\n').size());
+    const int length = int(memo->line().size());
     const bool above = limit && length > limit;
     cell.counter->setText(limit ? QStringLiteral("%1%2 / %3").arg(above ? "! " : "").arg(length).arg(limit) : QString());
     redden(cell.counter, above);

@@ -1,38 +1,28 @@
-// A text of several lines that can be edited. One that is stored as a single line is pasted and copied as such.
+// A text of several lines that can be edited. One that is stored as a single line is typed, pasted and copied as such, though it
+// may be shown in lines of a given length.
 #pragma once
 
-#include <QMimeData>
 #include <QPlainTextEdit>
-#include <QRegularExpression>
 
 class Memo : public QPlainTextEdit
 {
+    Q_OBJECT
 public:
     enum Lines { One, Several }; // as which it is stored
-    explicit Memo(Lines lines, QWidget *parent = nullptr) : QPlainTextEdit(parent), m_lines(lines) { }
+    explicit Memo(Lines lines, QWidget *parent = nullptr, int wrap = 0); // after so many characters; 0 = by words
+
+    QString line() const { return toPlainText().remove('\n'); }
+    void setLine(const QString &line);
+    void tidy(); // takes out what the user brought in that is no part of a line, as one step when it is undone
 
 protected:
-    QMimeData *createMimeDataFromSelection() const override
-    {
-        if (m_lines == Several)
-            return QPlainTextEdit::createMimeDataFromSelection();
-        auto *copy = new QMimeData; // a shown line may end in the middle of a word
-        copy->setText(textCursor().selectedText().remove(QChar::ParagraphSeparator));
-        return copy;
-    }
-    void insertFromMimeData(const QMimeData *source) override
-    {
-        if (!source->hasText()) // Qt 6.4 would crash
-            return;
-        if (m_lines == Several)
-            return QPlainTextEdit::insertFromMimeData(source);
-        static const QRegularExpression breaks("\\s*[\\r\\n\\t\\x{2028}\\x{2029}]\\s*"), last(breaks.pattern() + "$");
-        QString text = source->text(); // "10" above "20 drums" isn't 1020
-        if (textCursor().selectionEnd() == document()->characterCount() - 1)
-            text.remove(last); // as a spreadsheet's cell ends
-        insertPlainText(text.replace(breaks, " "));
-    }
+    QMimeData *createMimeDataFromSelection() const override;
+    void insertFromMimeData(const QMimeData *source) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    QString wrapped(const QString &line) const;
+
     const Lines m_lines;
+    const int m_wrap;
 };

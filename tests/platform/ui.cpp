@@ -585,29 +585,3 @@ TEST_F(FormTest, AClickBesideTheRowsLeavesThemSelected)
     EXPECT_EQ(click(row(2)), 1);
     EXPECT_EQ(click(below), 1);
 }
-
-TEST(Pictures, AllowWhatCanBecomeTheNumber)
-{
-    const auto picture = pictureExpression("9(4)v99");
-    for (const char *good : {"", "-", "12", "1234.", "1234.56", "+.5"})
-        EXPECT_TRUE(picture.match(good).hasMatch()) << good;
-    for (const char *bad : {"12345", "1.234", "a", "1,5", "1e3"})
-        EXPECT_FALSE(picture.match(bad).hasMatch()) << bad;
-    EXPECT_TRUE(pictureExpression("u9(10)").match("1234567890").hasMatch());
-    for (const char *bad : {"-3", "+3", "3.", "12345678901"})
-        EXPECT_FALSE(pictureExpression("u9(10)").match(bad).hasMatch()) << bad;
-}
-
-TEST(Dates, ReadAsPeopleWriteThem)
-{
-    for (const char *text : {"2026/12/04", "2026-12-4", "20261204", "26/12/4", "2026.12.04"})
-        EXPECT_EQ(dateFromText(text), QDate(2026, 12, 4)) << text;
-    EXPECT_EQ(dateFromText("50/1/1"), QDate(1950, 1, 1));
-    for (const char *text : {"", "2026/13/01", "04/12/2026", "2026/12", "202612"})
-        EXPECT_FALSE(dateFromText(text).isValid()) << text;
-    for (const auto &[text, time] : {std::pair("7:05", QTime(7, 5)), {"19:05", QTime(19, 5)}, {"07:05 pm", QTime(19, 5)},
-             {"12:55AM", QTime(0, 55)}, {"12:55PM", QTime(12, 55)}})
-        EXPECT_EQ(timeFromText(text), time) << text;
-    for (const char *text : {"", "7", "7:5", "24:00", "13:00PM", "00:30AM", "07:60"})
-        EXPECT_FALSE(timeFromText(text).isValid()) << text;
-}

@@ -4,7 +4,7 @@
 #include "commkit/guard.h"
 #include "commkit/preview.h"
 #include "commkit/searchbox.h"
-#include "platform/ui/binding.h"
+#include "platform/ui/typedtext.h"
 #include "vexo_comm/codes.h"
 #include "vexo_comm/vexo_common.h"
 

@@ -96,7 +96,6 @@ void CreateRptFaxCover(const QList<MessageKey> &chosen, QWidget *parent)
     info.form().setText("edtCEDTel", texts("VALUE_CED_TEL"));
     info.form().setLocked("edtPage", several);
     auto *remarks = named("edtRemarks", new Memo(Memo::Several));
-    remarks->setTabChangesFocus(true);
     remarks->setMinimumHeight(remarks->fontMetrics().lineSpacing() * 2 + 12);
     auto *group = named("gpbxRemarks", new QGroupBox);
     (new QVBoxLayout(group))->addWidget(remarks);

@@ -1,8 +1,8 @@
 #include "vexo/signing/signdialog.h"
 #include "commkit/captions.h"
 #include "commkit/common.h"
-#include "platform/ui/binding.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/typedtext.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QComboBox>

@@ -1,0 +1,32 @@
+// A drop-down of codes. Letters find a code or, where none begins so, a name: "Sing" is Singapore, though "SI" is a code. Delete
+// empties it, and the wheel scrolls the page instead.
+#pragma once
+
+#include "platform/ui/input.h"
+
+#include <QComboBox>
+#include <QElapsedTimer>
+
+class ListInput : public Input
+{
+public:
+    ListInput(QComboBox &box, bool canBeEmpty);
+
+    QString text() const override { return m_box.currentData().toString(); }
+
+protected:
+    void display(const QString &text) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    bool seeks(const QKeyEvent &key);
+    void find(const QString &letters);
+    int bestMatch() const;
+    bool isSeeking() const { return m_pause.isValid() && m_pause.elapsed() < 1500; } // after a pause a new word begins
+
+    QComboBox &m_box;
+    const bool m_canBeEmpty;
+    QString m_word;
+    int m_before = -1; // the entry before the word
+    QElapsedTimer m_pause;
+};

@@ -1,0 +1,140 @@
+#include "platform/ui/typedtext.h"
+#include "platform/data/value.h"
+
+QDate dateFromText(const QString &text)
+{
+    static const QRegularExpression form("^\\s*(\\d{4}|\\d{2})([/.-]?)(\\d{1,2})\\2(\\d{1,2})\\s*$");
+    const auto match = form.match(text);
+    if (!match.hasMatch() || (match.captured(2).isEmpty() && strip(text).size() != 8))
+        return {};
+    int year = match.captured(1).toInt();
+    if (year < 100)
+        year += year < 50 ? 2000 : 1900;
+    return QDate(year, match.captured(3).toInt(), match.captured(4).toInt());
+}
+
+QTime timeFromText(const QString &text)
+{
+    static const QRegularExpression form("^\\s*(\\d{1,2}):(\\d\\d)\\s*([AP]M)?\\s*$", QRegularExpression::CaseInsensitiveOption);
+    const auto match = form.match(text);
+    const int hour = match.captured(1).toInt(), minute = match.captured(2).toInt();
+    if (!match.hasMatch() || (match.hasCaptured(3) && (hour < 1 || hour > 12)))
+        return {};
+    if (!match.hasCaptured(3))
+        return QTime(hour, minute);
+    return QTime(hour % 12 + (sameText(match.captured(3), "PM") ? 12 : 0), minute);
+}
+
+QString storable(const QString &text)
+{
+    if (text.isValidUtf16() && !text.contains(QChar(0)))
+        return text;
+    QString whole;
+    for (const uint c : text.toUcs4()) // a half becomes a replacement character
+        if (c && c != QChar::ReplacementCharacter)
+            whole += QChar::fromUcs4(c);
+    return whole;
+}
+
+QString singleLine(const QString &text)
+{
+    static const QRegularExpression breaks("\\s*[\\r\\n\\t\\x{2028}\\x{2029}]\\s*");
+    QString line = storable(text);
+    return line.contains(breaks) ? line.replace(breaks, " ").trimmed() : line;
+}
+
+QRegularExpression pictureExpression(const QString &picture)
+{
+    static const QRegularExpression form("^(u?)9\\((\\d+)\\)(?:v(9+))?$");
+    const auto match = form.match(picture);
+    if (!match.hasMatch())
+        return {};
+    const qsizetype decimals = match.captured(3).size();
+    return QRegularExpression(QStringLiteral("^%1\\d{0,%2}%3$")
+                                  .arg(match.captured(1).isEmpty() ? "[+-]?" : "", match.captured(2),
+                                      decimals ? QStringLiteral("(\\.\\d{0,%1})?").arg(decimals) : QString()));
+}
+
+QString padded(const QString &number, const char *picture)
+{
+    const qsizetype decimals = QString(picture).section('v', 1).size();
+    if (!decimals || number.isEmpty())
+        return number;
+    const QString whole = number.section('.', 0, 0), fraction = number.section('.', 1);
+    return whole + "." + fraction.leftJustified(decimals, '0');
+}
+
+std::pair<int, int> sharedEnds(const QString &a, const QString &b)
+{
+    const auto [from, to] = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
+    const auto end = std::mismatch(a.rbegin(), std::reverse_iterator(from), b.rbegin(), std::reverse_iterator(to)).first;
+    return {int(from - a.begin()) - (from != a.begin() && from[-1].isHighSurrogate()),
+        int(end - a.rbegin()) - (end != a.rbegin() && end[-1].isLowSurrogate())};
+}
+
+bool LineRules::exceeds(const QString &text, const QString &before) const
+{
+    return limit && text.size() > qMax(qsizetype(limit), before.size());
+}
+
+// As one line. Blanks around what was pasted neither spoil a number nor push out the end of a text.
+TypedLine LineRules::cleaned(const QString &before, const TypedLine &line) const
+{
+    const QString rest = line.text.mid(line.caret);
+    const QString behind = before.endsWith(rest) ? rest : QString(); // else the program has set it
+    QString now = singleLine(line.text.chopped(behind.size()));
+    const int from = sharedEnds(before.chopped(behind.size()), now).first;
+    const QString tight = now.trimmed();
+    if (tight.size() > from && (isNumber() || exceeds(now + behind, before)))
+        now = tight;
+    return {now + behind, int(now.size()), line.point};
+}
+
+// "1,250" is 1250, and "12.5" is 12, never 125: a refused point takes along what is typed behind it.
+TypedLine LineRules::withoutPoint(TypedLine line, int from, bool goesOn) const
+{
+    static const QRegularExpression grouped("^[+-]?\\d{1,3}(,\\d{3})+(\\.\\d*)?$");
+    if (grouped.match(line.text).hasMatch()) {
+        line.caret -= int(line.text.left(line.caret).count(','));
+        line.text.remove(',');
+    }
+    const int point = goesOn ? from : int(line.text.indexOf('.', from));
+    line.point = -1;
+    if (point >= 0 && point < line.caret && (goesOn || !fits(line.text.left(point + 1) + line.text.mid(line.caret)))) {
+        line.text.remove(point, line.caret - point);
+        line.point = line.caret = point;
+    }
+    return line;
+}
+
+// Above the limit a text loses the end of what was typed or pasted. A number takes all of it or nothing.
+TypedLine LineRules::taken(const QString &before, TypedLine line) const
+{
+    const QString old = before.chopped(line.text.size() - line.caret);
+    const int from = sharedEnds(old, line.text.left(line.caret)).first;
+    const QString piece = line.text.mid(from, line.caret - from);
+    if (upperCase && line.text.toUpper().size() == line.text.size())
+        line.text = line.text.toUpper();
+    const QString typed = line.text;
+    if (isNumber())
+        line = withoutPoint(line, from, line.point == from && old.size() == from);
+
+    const bool foreign = ascii && std::any_of(piece.begin(), piece.end(), [](QChar c) { return c.unicode() > 127; });
+    const bool refused = foreign || (isNumber() && exceeds(line.text, before))
+        || (!fits(line.text) && (!piece.isEmpty() || fits(before))); // of a stored one that doesn't fit, digits can be deleted
+    if (refused || line.text != typed) {
+        static const QRegularExpression digits("^\\d+$");
+        const bool whole = line.point >= 0 && !fits("0."), tooMany = isNumber() && digits.match(piece).hasMatch();
+        line.refusal = whole ? "NO_DECIMALS" : tooMany ? "TOO_MANY_DIGITS" : "NOT_TAKEN";
+    }
+    if (refused)
+        return {before, from < old.size() ? -1 : from, line.point, line.refusal};
+    if (exceeds(line.text, before)) {
+        int end = line.caret - int(line.text.size() - qMax(qsizetype(limit), before.size()));
+        if (end > 0 && line.text.at(end - 1).isHighSurrogate())
+            --end;
+        line.text.remove(end, line.caret - end);
+        line.caret = end;
+    }
+    return line;
+}

@@ -1,0 +1,47 @@
+// What people type and paste: which of it a line takes, and what it means as a date, a time or a number. All of this is text
+// alone, without a control or a dataset.
+#pragma once
+
+#include <QDateTime>
+#include <QRegularExpression>
+
+// Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date.
+QDate dateFromText(const QString &text);
+QTime timeFromText(const QString &text); // "7:05", "19:05" or "07:05PM"
+// Without null characters and halves of others, which no database takes.
+QString storable(const QString &text);
+// What is pasted from a table or a letter, without its line breaks and tabs.
+QString singleLine(const QString &text);
+// The texts that a number picture allows, half-typed ones included.
+QRegularExpression pictureExpression(const QString &picture);
+// A number under a picture has at least the picture's decimals: "1.5" reads "1.50".
+QString padded(const QString &number, const char *picture);
+// How long the texts are that two share at their start and, behind it, at their end, without halves of characters.
+std::pair<int, int> sharedEnds(const QString &a, const QString &b);
+
+// A line into which something was typed or pasted up to the caret, and what has become of it.
+struct TypedLine
+{
+    QString text;
+    int caret = 0; // -1: where it was before, with what was selected
+    int point = -1; // where a number has just refused one
+    const char *refusal = nullptr; // the text that says why not all was taken
+};
+
+// What a line takes. `before` is what it held until now.
+struct LineRules
+{
+    int limit = 0; // in characters; 0 = none
+    bool upperCase = false;
+    bool ascii = false;
+    QRegularExpression number; // the texts from which the field's number can become; a text has none
+
+    bool isNumber() const { return !number.pattern().isEmpty(); }
+    bool exceeds(const QString &text, const QString &before) const; // it may stay as long as it was
+    TypedLine cleaned(const QString &before, const TypedLine &line) const; // as one line, still with what exceeds the limit
+    TypedLine taken(const QString &before, TypedLine line) const;
+
+private:
+    bool fits(const QString &text) const { return !isNumber() || number.match(text).hasMatch(); }
+    TypedLine withoutPoint(TypedLine line, int from, bool goesOn) const; // behind a point that was refused before
+};

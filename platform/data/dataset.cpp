@@ -383,6 +383,28 @@ void DataSet::remove()
     emit currentChanged();
 }
 
+void DataSet::changeWhere(const std::function<bool(int row)> &condition, const std::function<void()> &change)
+{
+    QList<qint64> rows;
+    for (int row = 0; row < recordCount(); ++row)
+        if (condition(row))
+            rows << bookmark(row);
+    if (rows.isEmpty())
+        return;
+    const qint64 place = bookmark();
+    {
+        const QSignalBlocker quiet(this);
+        for (const qint64 row : rows) {
+            goTo(row);
+            change();
+        }
+        goTo(place);
+    }
+    emit stateChanged();
+    emit rowsChanged();
+    emit currentChanged();
+}
+
 void DataSet::touch()
 {
     m_touched = true;

@@ -60,7 +60,10 @@ TEST_F(CarrierInformationTest, ThereAreAtMostNineAgents)
         agent().enter("wdbedtAgentName", QString::number(number));
     }
     EXPECT_EQ(answers.messages().size(), 1);
+    DataSet &agents = *page().form().grid("wdbgrdAgent")->rows();
+    agents.setRecNo(3);
     EXPECT_TRUE(page().save());
+    EXPECT_EQ(agents.recNo(), 3); // where typing goes on
     EXPECT_EQ(countRows("M_AGENT"), 9);
     EXPECT_EQ(stored(12).text("AGENT_NAME"), "10"); // the refused click left the ninth agent to be typed into
     EXPECT_FALSE(stored(12).isNull("PERMANENT_AGENT"));

@@ -212,7 +212,7 @@ TEST_F(EditorTest, ACellThatIsSavedInBetweenIsTypedOn)
         }
     }
     EXPECT_EQ(selectRow("M_SD", key.where().is("SD_ID", 1)).text("DOC_REF"), "D1");
-    EXPECT_EQ(selectRow("M_SD", key.where().is("SD_ID", 2)).text("DOC_REF"), "INV12");
+    EXPECT_EQ(selectRow("M_SD", key.where().is("SD_ID", 2)).text("DOC_REF"), "INV 12");
 }
 
 TEST_F(EditorTest, ABranchThatAColleagueHasEnteredStays)

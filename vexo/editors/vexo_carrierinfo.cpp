@@ -155,11 +155,8 @@ void logAgents(const DataSet &agents, const MessageWindow &editor, Transaction &
 void save(RecordPage &page, Transaction &t)
 {
     DataSet &agents = *page.form().grid("wdbgrdAgent")->rows();
-    for (int row = 0; row < agents.recordCount(); ++row)
-        if (agents.isNull("PERMANENT_AGENT", row)) {
-            agents.setRecNo(row);
-            agents.setValue("PERMANENT_AGENT", false);
-        }
+    agents.changeWhere(
+        [&](int row) { return agents.isNull("PERMANENT_AGENT", row); }, [&] { agents.setValue("PERMANENT_AGENT", false); });
     logAgents(agents, page.editor(), t);
 }
 

@@ -270,20 +270,20 @@ void StoresPage::number(Commodity &commodity)
     DataSet &rows = commodity.rows;
     const Where ofClass = m_editor.message().where().is("CLASS", commodity.spec.letter);
     const RowIndex stored(selectRows("M_STRDTL", ofClass), {"STRDTL_ID"});
-    int next = nextStoreNumber(ofClass);
-    for (int row = 0; row < rows.recordCount(); ++row) {
-        if (!rows.isNew(row))
-            continue;
+    const auto isSaved = [&](int row) { // even when the answer got lost
         const Row there = stored.first({rows.value("STRDTL_ID", row)});
         const auto same = [&](const char *column) { return there.text(column) == rows.text(column, row); };
-        if (rows.toInt("STRDTL_ID", row) > 0 && there.exists() && std::all_of(std::begin(entered), std::end(entered), same))
-            continue; // saved before, when the answer got lost
-        rows.setRecNo(row);
-        rows.setValue("UMR", m_editor.message().values.first());
-        rows.setText("CLASS", commodity.spec.letter);
-        rows.setText("GOOD_STATUS", "E");
-        rows.setValue("STRDTL_ID", next++);
-    }
+        return !rows.isNew(row)
+            || (rows.toInt("STRDTL_ID", row) > 0 && there.exists() && std::all_of(std::begin(entered), std::end(entered), same));
+    };
+    int next = nextStoreNumber(ofClass);
+    rows.changeWhere([&](int row) { return !isSaved(row); },
+        [&] {
+            rows.setValue("UMR", m_editor.message().values.first());
+            rows.setText("CLASS", commodity.spec.letter);
+            rows.setText("GOOD_STATUS", "E");
+            rows.setValue("STRDTL_ID", next++);
+        });
 }
 
 bool StoresPage::isChanged() const
@@ -297,19 +297,13 @@ bool StoresPage::save()
 {
     for (const auto &commodity : m_commodities) {
         commodity->grid->flush();
+        if (m_kind == Held)
+            continue;
         DataSet &rows = commodity->rows;
-        for (int row = rows.recordCount() - 1; m_kind == Loaded && row >= 0; --row) {
-            if (isEmptyRow(rows, row)) {
-                rows.setRecNo(row);
-                rows.remove();
-                continue;
-            }
-            rows.setRecNo(row);
-            if (rows.text("TYPE_CODE", row).isEmpty())
-                rows.setText("QTY_UNIT", {}); // which a type would have given
-            if (rows.isNull("QTY", row))
-                rows.setValue("QTY", 0);
-        }
+        rows.changeWhere([&](int row) { return isEmptyRow(rows, row); }, [&] { rows.remove(); });
+        rows.changeWhere([&](int row) { return rows.isNull("QTY", row); }, [&] { rows.setValue("QTY", 0); });
+        rows.changeWhere([&](int row) { return rows.isNull("TYPE_CODE", row) && !rows.isNull("QTY_UNIT", row); },
+            [&] { rows.setText("QTY_UNIT", {}); }); // which a type would have given
     }
     if (!isChanged())
         return true;

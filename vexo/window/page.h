@@ -91,7 +91,6 @@ private:
     void removeDetail(const DetailSpec &detail);
     void removeAllDetails(const DetailSpec &detail);
     void appendEntry(const DetailSpec &detail);
-    void dropEmptyDetails(const DetailSpec &detail);
     void applyReadOnly(bool readOnly) override;
 
     const RecordSpec &m_spec;

@@ -211,16 +211,6 @@ void RecordPage::removeDetail(const DetailSpec &detail)
         m_rows.touch();
 }
 
-void RecordPage::dropEmptyDetails(const DetailSpec &detail)
-{
-    DataSet &details = rowsOf(detail);
-    for (int row = details.recordCount() - 1; row >= 0; --row)
-        if (isEmptyRow(details, detail, row)) {
-            details.setRecNo(row);
-            details.remove();
-        }
-}
-
 void RecordPage::openDetail(const DetailSpec &detail)
 {
     const MessageKey &message = m_editor.message();
@@ -311,7 +301,8 @@ bool RecordPage::save()
         for (const DetailSpec &detail : m_spec.details) {
             if (*detail.entry) // typed, but not added yet
                 appendEntry(detail);
-            dropEmptyDetails(detail);
+            DataSet &details = rowsOf(detail);
+            details.changeWhere([&](int row) { return isEmptyRow(details, detail, row); }, [&] { details.remove(); });
         }
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);

@@ -7,6 +7,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMetaMethod>
 #include <QScopedValueRollback>
 #include <QShortcut>
 
@@ -50,7 +51,10 @@ bool CellDelegate::eventFilter(QObject *object, QEvent *event)
     auto *editor = static_cast<QWidget *>(object);
     auto *binding = editor->findChild<Binding *>();
     const QWidget *typing = editor->window()->focusWidget();
-    if (event->type() == QEvent::FocusOut && (typing == editor || (!typing && !binding->text().isEmpty()))) {
+    // A click into the table comes yet: see Grid::focusInEvent().
+    const bool isClicked = typing == parent() && event->type() == QEvent::FocusOut
+        && static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason;
+    if (event->type() == QEvent::FocusOut && (isClicked || typing == editor || (!typing && !binding->text().isEmpty()))) {
         emit commitData(editor);
         return false;
     }
@@ -58,9 +62,15 @@ bool CellDelegate::eventFilter(QObject *object, QEvent *event)
         emit commitData(editor);
         emit closeEditor(editor);
     }
-    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    if (key == Qt::Key_Escape) {
         binding->takeBack();
         emit commitData(editor);
+    }
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) { // Qt would do it later, when a scanner has typed on already
+        emit commitData(editor);
+        emit closeEditor(editor, SubmitModelCache);
+        return true;
     }
     return QStyledItemDelegate::eventFilter(object, event);
 }
@@ -267,12 +277,33 @@ void Grid::editRow(int row)
     edit(cell);
 }
 
-// Qt waits for the second click of a double click, and would lose what is typed meanwhile.
+// Some grids have a fixed number of rows, others get theirs from a field or a dialog.
+bool Grid::takesNewRows() const
+{
+    static const QMetaMethod append = QMetaMethod::fromSignal(&Grid::appendRequested);
+    return m_model->editable && !m_model->column(firstColumn()).fixed && isSignalConnected(append);
+}
+
+// Typing replaces what the user has chosen, and nothing else.
 bool Grid::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
 {
+    const bool replaces = m_chosen.isValid() && m_chosen == index;
+    if (trigger == AnyKeyPressed && !replaces && state() != EditingState && takesNewRows()) {
+        emit appendRequested();
+        if (QWidget *cell = indexWidget(currentIndex()))
+            QCoreApplication::sendEvent(cell, event);
+        return true;
+    }
     if (trigger != SelectedClicked)
-        QTableView::edit(index, CurrentChanged, nullptr); // which ends that
+        stopWaiting();
     return QTableView::edit(index, trigger, event);
+}
+
+// Qt waits for the second click of a double click, and then opens the cell: it would lose what is typed meanwhile, or take the
+// keyboard from another field.
+void Grid::stopWaiting()
+{
+    QTableView::edit(currentIndex(), CurrentChanged, nullptr);
 }
 
 void Grid::flush()
@@ -286,6 +317,28 @@ void Grid::flush()
     } else {
         setFocus();
     }
+}
+
+void Grid::keepTyping(const std::function<void()> &save)
+{
+    commitData(indexWidget(currentIndex()));
+    const auto *line = qobject_cast<QLineEdit *>(indexWidget(currentIndex()));
+    const QString typed = line ? line->text() : QString();
+    const int caret = line ? line->cursorPosition() : 0, column = currentIndex().column();
+    const QVariant stored = currentIndex().data(Qt::EditRole);
+    const qint64 row = m_rows->bookmark();
+    save();
+    if (window()->focusWidget() != this)
+        return;
+    if (!m_rows->goTo(row)) // nothing was typed into it yet
+        return emit appendRequested();
+    const QModelIndex cell = m_model->index(m_rows->recNo(), column);
+    edit(cell);
+    auto *again = qobject_cast<QLineEdit *>(indexWidget(cell));
+    if (!again || cell.data(Qt::EditRole) != stored)
+        return;
+    again->setText(typed); // "12." and the blank behind a word aren't stored, but typing goes on behind them
+    again->setCursorPosition(caret);
 }
 
 // The rows have changed under an open cell, which goes with its editor: the keyboard stays here.
@@ -322,32 +375,57 @@ void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previou
     follow();
 }
 
-static bool isTyping(const QKeyEvent &event)
-{
-    return !event.text().isEmpty() && event.text().at(0).isPrint()
-        && !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-}
-
 void Grid::keyPressEvent(QKeyEvent *event)
 {
-    const bool last = currentIndex().row() == m_model->rowCount() - 1;
-    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    const auto begin = [&] { // the first row, with its first letter
-        emit appendRequested();
-        if (QWidget *editor = indexWidget(currentIndex()))
-            QCoreApplication::sendEvent(editor, event);
-    };
-    if (event->key() == Qt::Key_Delete && !(event->modifiers() & ~Qt::ControlModifier))
+    const int key = event->key(), rows = m_model->rowCount();
+    const bool enter = key == Qt::Key_Return || key == Qt::Key_Enter, last = currentIndex().row() == rows - 1;
+    if (key == Qt::Key_Delete && !(event->modifiers() & ~Qt::ControlModifier)) {
         emit removeRequested();
-    else if (m_model->editable
-        && (event->key() == Qt::Key_Insert || (event->key() == Qt::Key_Down && last) || (enter && !m_model->rowCount())))
+    } else if (m_model->editable && (key == Qt::Key_Insert || (key == Qt::Key_Down && last) || (enter && !rows))) {
         emit appendRequested();
-    else if (m_model->editable && !m_model->rowCount() && isTyping(*event))
-        begin();
-    else if (!m_model->editable && enter && m_model->rowCount())
+    } else if (!m_model->editable && enter && rows) {
         emit opened();
-    else
+    } else if (key >= Qt::Key_Home && key <= Qt::Key_PageDown) { // all that lead to another cell
+        flush();
+        if (m_model->rowCount() == rows) // else it has led out of a new row, which is gone, to the one before
+            QTableView::keyPressEvent(event);
+        m_chosen = currentIndex();
+    } else {
         QTableView::keyPressEvent(event);
+    }
+}
+
+// What is typed after Tab belongs to no cell yet. A click on a title, on the scroll bar or beside the rows leaves an open cell
+// open, and typing goes on in it.
+void Grid::focusInEvent(QFocusEvent *event)
+{
+    QTableView::focusInEvent(event);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+        m_chosen = QModelIndex();
+    if (QWidget *cell = indexWidget(currentIndex()); cell && event->reason() == Qt::MouseFocusReason)
+        cell->setFocus();
+}
+
+void Grid::focusOutEvent(QFocusEvent *event)
+{
+    stopWaiting();
+    QTableView::focusOutEvent(event);
+}
+
+void Grid::mousePressEvent(QMouseEvent *event)
+{
+    const QModelIndex cell = indexAt(event->pos());
+    if (state() == EditingState && (!cell.isValid() || cell == currentIndex()))
+        return;
+    flush();
+    QTableView::mousePressEvent(event);
+    m_chosen = indexAt(event->pos());
+}
+
+void Grid::mouseMoveEvent(QMouseEvent *event)
+{
+    if (state() != EditingState)
+        QTableView::mouseMoveEvent(event);
 }
 
 void Grid::mouseReleaseEvent(QMouseEvent *event)
@@ -385,6 +463,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     QTableView::closeEditor(editor, leaves ? QAbstractItemDelegate::NoHint : hint);
     if (state() == EditingState || !m_rows)
         return;
+    m_chosen = hint == QAbstractItemDelegate::RevertModelCache ? currentIndex() : QModelIndex();
     bool empty = m_rows->state() == DataSet::State::Insert;
     for (int i = 0; empty && i < m_model->columnCount(); ++i)
         empty = m_rows->text(m_model->column(i).column).isEmpty();

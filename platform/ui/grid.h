@@ -99,13 +99,16 @@ public:
     GridModel &model() const { return *m_model; }
     QList<int> selectedRows() const; // without any the current one; rows of the dataset's view, ascending
     // Cells are typed in place, Insert (or Down behind the last row) adds a row, Delete asks for removal. In an empty grid a
-    // click or Enter starts the first row.
+    // click or Enter starts the first row. Typing replaces a cell that the user has chosen with a click or an
+    // arrow key; else it begins a new row.
     void setEditable(bool editable);
     void showColumn(int column, bool shown); // the others share the width
     void setEmptyText(const QString &text); // what an empty list says
     using QTableView::edit;
     void editRow(int row); // in its first cell
     void flush(); // closes an open cell editor and keeps its text
+    bool isTyping() const { return state() == EditingState; } // in an open cell
+    void keepTyping(const std::function<void()> &save); // which closes the cell: it is opened again, as it was typed
     void reset() override;
 
 signals:
@@ -116,6 +119,10 @@ signals:
 protected:
     bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
@@ -127,9 +134,12 @@ protected:
 private:
     void follow(); // shows the dataset's current row as current
     int firstColumn() const; // where typing begins
+    bool takesNewRows() const; // that begin with what is typed
+    void stopWaiting();
     void share();
     QPointer<DataSet> m_rows;
     GridModel *m_model;
+    QPersistentModelIndex m_chosen; // by the user, with a click or an arrow key
     QString m_emptyText;
     bool m_following = false;
 };

@@ -560,6 +560,63 @@ TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
     EXPECT_EQ(documents.text("DOC_REF", 0) + documents.text("DOC_REF", 1), "E3F4");
 }
 
+TEST_F(FormTest, TypingReplacesNoCellThatNobodyChose)
+{
+    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}};
+    DataSet documents;
+    Grid grid(&page);
+    grid.resize(300, 400);
+    grid.setRows(&documents, columns, [](const char *) { return QString(); });
+    grid.setEditable(true);
+    QObject::connect(&grid, &Grid::appendRequested, [&] {
+        grid.flush();
+        documents.append();
+        grid.editRow(documents.recNo());
+    });
+    QLineEdit field(&page);
+    field.show();
+    grid.show();
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    const Qt::Key enter = Qt::Key_Return, add = Qt::Key_Insert;
+    const auto press = [](const QString &text, Qt::Key key = Qt::Key_unknown) {
+        for (const QChar letter : text)
+            QTest::keyClick(QApplication::focusWidget(), letter.toLatin1());
+        if (key != Qt::Key_unknown)
+            QTest::keyClick(QApplication::focusWidget(), key);
+    };
+    const auto click = [&](const QPoint &at) { QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, at); };
+    const auto clickRow = [&](int row) { click(grid.visualRect(grid.model().index(row, 0)).center()); };
+    const QPoint beside(150, 300);
+    const auto rowsAfter = [&](const std::function<void()> &steps) {
+        documents.open("M_SD", {{"UMR", "U"}});
+        grid.setFocus();
+        press("A", enter);
+        steps();
+        grid.flush();
+        QStringList all;
+        for (int row = 0; row < documents.recordCount(); ++row)
+            all << documents.text("DOC_REF", row);
+        return all.join(' ');
+    };
+    EXPECT_EQ(rowsAfter([&] { press("B", enter), press("C", enter); }), "A B C"); // as fast as a scanner types
+    EXPECT_EQ(rowsAfter([&] { press("B", enter), documents.remove(), press("C"); }), "A C");
+    EXPECT_EQ(rowsAfter([&] { press("", add), press("", enter), press("B"); }), "A B");
+    EXPECT_EQ(rowsAfter([&] { press("", add), press("", Qt::Key_Escape), press("B"); }), "A B");
+    EXPECT_EQ(rowsAfter([&] { press("B"), field.setFocus(), grid.setFocus(Qt::TabFocusReason), press("C"); }), "A B C");
+    EXPECT_EQ(rowsAfter([&] { clickRow(0), click(beside), press("B"); }), "A B");
+    // An open cell goes on after a click that meets no other.
+    EXPECT_EQ(rowsAfter([&] { press("B"), click(beside), press("C"); }), "A BC");
+    // Chosen ones are replaced.
+    EXPECT_EQ(rowsAfter([&] { press("B"), clickRow(0), press("C"); }), "C B");
+    EXPECT_EQ(rowsAfter([&] { press("B", enter), press("", Qt::Key_Up), press("C"); }), "C B");
+    EXPECT_EQ(rowsAfter([&] { press("", add), press("", Qt::Key_Up), press("B"); }), "B");
+    EXPECT_EQ(rowsAfter([&] { clickRow(0), press("B", Qt::Key_Escape), press("C"); }), "C");
+    // The second click that would open the cell doesn't come.
+    EXPECT_EQ(rowsAfter([&] { clickRow(0), field.setFocus(), QTest::qWait(QApplication::doubleClickInterval() + 50); }), "A");
+    EXPECT_TRUE(field.hasFocus());
+}
+
 TEST_F(FormTest, AClickBesideTheRowsLeavesThemSelected)
 {
     constexpr GridColumn columns[] = {{"DOC_REF", "", 10}};

@@ -204,7 +204,7 @@ TEST_F(EditorTest, ACellThatIsSavedInBetweenIsTypedOn)
     TfrmCargoManifest *editor = openCargoManifest("U");
     editor->moveTo(item1);
     EXPECT_TRUE(QTest::qWaitForWindowActive(editor));
-    for (const QStringList &parts : {QStringList {"D1"}, QStringList {"", "INV", "12"}}) {
+    for (const QStringList &parts : {QStringList {"D1"}, QStringList {"", "INV ", "12"}}) {
         QTest::mouseClick(page().findChild<QWidget *>("btbtnSDAdd"), Qt::LeftButton);
         for (const QString &typed : parts) {
             QTest::keyClicks(QApplication::focusWidget(), typed);
@@ -618,7 +618,9 @@ TEST_F(EditorTest, TwoUsersEnterStoresAtOnce)
     oil.append({{"TYPE_CODE", "H2"}, {"QTY", 5}, {"QTY_UNIT", "LTR"}});
     elsewhere("INSERT INTO M_STRDTL (UMR, CLASS, STRDTL_ID, TYPE_CODE, GOOD_STATUS, QTY) VALUES ('U', 'H', 3, 'OLD', 'E', 1)");
     oil.append({{"PERMIT", "P"}, {"QTY_UNIT", "LTR"}}); // of no type, so of no unit
+    oil.first();
     EXPECT_TRUE(editor->page()->save());
+    EXPECT_EQ(oil.recNo(), 0); // where typing goes on
     EXPECT_EQ(loaded(), "3OLD1 4H25LTR 5P0");
 
     // The customs service has withdrawn the colleague's type.

@@ -5,7 +5,6 @@
 
 #include <QAction>
 #include <QLabel>
-#include <QLineEdit>
 #include <QScrollArea>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -57,23 +56,14 @@ void EditorPage::addSaveAndCancel()
     });
 }
 
-// Saving closes an open cell, and takes out its row while that is empty. What is typed next would replace the text of the
-// current row: it goes on where it was.
 void EditorPage::saveWhileTyping()
 {
-    const auto *cell = qobject_cast<QLineEdit *>(window()->focusWidget());
-    const QPointer<Grid> grid = cell ? qobject_cast<Grid *>(cell->parentWidget()->parentWidget()) : nullptr;
-    const int caret = cell ? cell->cursorPosition() : 0, before = grid ? grid->model().rowCount() : 0;
-    const bool empty = cell && cell->text().isEmpty();
-    if (!save() || !grid)
-        return;
-    if (grid->model().rowCount() == before) {
-        grid->edit(grid->currentIndex());
-        if (auto *again = qobject_cast<QLineEdit *>(grid->indexWidget(grid->currentIndex())))
-            again->setCursorPosition(caret);
-    } else if (empty) {
-        emit grid->appendRequested();
-    }
+    const QList<Grid *> grids = findChildren<Grid *>();
+    const auto typed = std::find_if(grids.begin(), grids.end(), [](const Grid *grid) { return grid->isTyping(); });
+    if (typed == grids.end())
+        save();
+    else
+        (*typed)->keepTyping([this] { save(); });
 }
 
 void EditorPage::addScrolled(QWidget *sheet)

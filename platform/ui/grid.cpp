@@ -395,13 +395,10 @@ void Grid::keyPressEvent(QKeyEvent *event)
     }
 }
 
-// What is typed after Tab belongs to no cell yet. A click on a title, on the scroll bar or beside the rows leaves an open cell
-// open, and typing goes on in it.
+// A click on a title, on the scroll bar or beside the rows leaves an open cell open, and typing goes on in it.
 void Grid::focusInEvent(QFocusEvent *event)
 {
     QTableView::focusInEvent(event);
-    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
-        m_chosen = QModelIndex();
     if (QWidget *cell = indexWidget(currentIndex()); cell && event->reason() == Qt::MouseFocusReason)
         cell->setFocus();
 }
@@ -409,6 +406,8 @@ void Grid::focusInEvent(QFocusEvent *event)
 void Grid::focusOutEvent(QFocusEvent *event)
 {
     stopWaiting();
+    if (window()->focusWidget() != this) // to another field, not to another window
+        m_chosen = QModelIndex();
     QTableView::focusOutEvent(event);
 }
 

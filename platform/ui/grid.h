@@ -99,8 +99,8 @@ public:
     GridModel &model() const { return *m_model; }
     QList<int> selectedRows() const; // without any the current one; rows of the dataset's view, ascending
     // Cells are typed in place, Insert (or Down behind the last row) adds a row, Delete asks for removal. In an empty grid a
-    // click or Enter starts the first row. Typing replaces a cell that the user has chosen with a click or an
-    // arrow key; else it begins a new row.
+    // click or Enter starts the first row. Typing replaces a cell that the user has chosen with a click or an arrow key; else it
+    // begins a new row.
     void setEditable(bool editable);
     void showColumn(int column, bool shown); // the others share the width
     void setEmptyText(const QString &text); // what an empty list says
@@ -139,7 +139,7 @@ private:
     void share();
     QPointer<DataSet> m_rows;
     GridModel *m_model;
-    QPersistentModelIndex m_chosen; // by the user, with a click or an arrow key
+    QPersistentModelIndex m_chosen; // by the user, with a click or an arrow key, until he goes elsewhere
     QString m_emptyText;
     bool m_following = false;
 };

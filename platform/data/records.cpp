@@ -31,11 +31,15 @@ struct Parser
     QStringList lines;
     int at = 0;
 
+    // A tab leads to the next eighth column, as on a terminal.
     static int indent(const QString &line)
     {
         int width = 0;
-        while (width < line.size() && line.at(width) == ' ')
-            ++width;
+        for (const QChar c : line) {
+            if (c != ' ' && c != '\t')
+                break;
+            width += c == ' ' ? 1 : 8 - width % 8;
+        }
         return width;
     }
 
@@ -51,9 +55,9 @@ struct Parser
     // Reads a column of the owner, or a row that belongs to it with all below.
     void readLine(Record &owner)
     {
-        static const QRegularExpression parts("\\A(\\S+)(?:\\s+(.*\\S))?\\s*\\z");
+        static const QRegularExpression parts("\\A\\s*(\\S+)(?:\\s+(.*\\S))?\\s*\\z");
         const int here = indent(lines.at(at)), number = at + 1;
-        const auto match = parts.match(lines.at(at++).mid(here));
+        const auto match = parts.match(lines.at(at++));
         const QString name = match.captured(1), value = match.captured(2);
         if (value.isEmpty()) {
             Record &child = owner.children.emplace_back();

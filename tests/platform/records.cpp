@@ -42,6 +42,10 @@ DELTA_CM
 
     writeRecords("M_GQUERY\n RID S1\n ICR 1\n QUERY_REF_NO Q1\n M_GQRMKS\n  REMARKS Whose?\n M_GQRMKS\n  QUERY_ITEMNO 1\n");
     EXPECT_EQ(countRows("M_GQRMKS"), 2); // neither takes the other's number
+
+    writeRecords("M_CM\n\tUMR\tTABS\n  M_MASTER\n\tMASTER_REF\tD\n\tM_CNSGNT\n\t\tCNEE_ADDR1\t1 Pier Road\n");
+    EXPECT_EQ(selectRow("M_MASTER", {{"UMR", "TABS"}}).text("MASTER_REF"), "D");
+    EXPECT_EQ(countRows("M_CNSGNT", {{"UMR", "TABS"}}), 1);
 }
 
 TEST_F(Records, ChangesARowThatIsThereAndWritesNothingAfterAFault)

@@ -304,15 +304,15 @@ Where named(const Record &detail)
     return same;
 }
 
-// An answer to what is asked in other words now hasn't been given yet.
+// An answer to what is asked in other words now hasn't been given yet. What lies in the archive may have said anything.
 void reopenAnswers(const Record &query, const Rows &before)
 {
     const RowIndex asked(before, {"QUERY_ITEMNO"});
     QVariantList changed;
     for (const Record &item : query.children)
-        if (const Row old = asked.first({item.value("QUERY_ITEMNO")});
-            old.exists() && old.text("REMARKS") != item.value("REMARKS").toString())
-            changed << old.value("QUERY_ITEMNO");
+        if (const QVariant number = item.value("QUERY_ITEMNO");
+            asked.first({number}).text("REMARKS") != item.value("REMARKS").toString())
+            changed << number;
     if (changed.isEmpty())
         return;
     const Where response {{"REF_NO", query.value("QUERY_REF_NO")}, {"SID", query.value("RID")}};

@@ -208,6 +208,11 @@ TEST_F(Transport, ACorrectionTakesThePlaceOfWhatCustomsSaidBefore)
     EXPECT_EQ(selectRow("M_GQRMKS", {{"QUERY_ITEMNO", 1}}).text("REMARKS"), "How many crates?");
     EXPECT_EQ(countRows("M_GQRMKS"), 2);
     EXPECT_EQ(selectRow("M_QRDTL", {{"SUBMITTED", false}}).text("QRY_RESPONSE"), "Nine"); // to another question
+    updateData("M_QRDTL", {{"SUBMITTED", true}}, {});
+    for (const char *table : {"M_GQUERY", "M_GQRMKS"}) // they go into the archive
+        deleteData(table, {});
+    EXPECT_TRUE(receive(query.arg("G8", "How many pallets?")));
+    EXPECT_EQ(countRows("M_QRDTL", {{"SUBMITTED", false}}), 1);
 
     const QString notice = "M_DN\n RID S1\n ICR %1\n DN_REFNO D1\n M_DNDTL\n  SERIALNO 1\n",
                   voucher = "M_RV\n RID S1\n ICR %1\n DN_REFNO D1\n SERIAL_NO R1\n", box = "M_DNEQPT\n   CONTAINER_NO ";

@@ -142,6 +142,22 @@ TEST_F(ImportQueueTest, FilesComeInAsTheyWereWritten)
     EXPECT_TRUE(runQueue());
     EXPECT_EQ(order(), "a-9.xml a-10.xml b.xml");
     EXPECT_EQ(countRows("M_CM"), 3);
+
+    // While one comes in, the next is written anew, and another one arrives.
+    importSteps.longestWait = std::chrono::minutes(1);
+    for (const auto &[name, seconds] : {std::pair("1.xml", 90), {"2.xml", 60}, {"3.xml", 30}}) {
+        drop(name);
+        age(name, seconds);
+    }
+    importSteps.validate = [this](const QString &) {
+        if (QFile::exists(ImportPath + "3.xml") && !QFile::exists(ImportPath + "4.xml")) {
+            drop("2.xml");
+            drop("4.xml");
+        }
+        return verdict;
+    };
+    EXPECT_TRUE(runQueue());
+    EXPECT_EQ(order(), "1.xml 3.xml 2.xml 4.xml");
 }
 
 TEST_F(ImportQueueTest, AnInvalidManifestStaysWithItsLog)
@@ -298,6 +314,7 @@ TEST_F(ImportQueueTest, ARunThatWasCutShortGoesOn)
     EXPECT_TRUE(IsGeneralStatus(gsCompleted, manifest.toInt("STATUS")));
 
     importSteps.sign = [](const MessageKey &message) { return SignResult {message, SignResult::Signed}; };
+    importSteps.longestWait = {}; // for the next look into the folder
     EXPECT_TRUE(runQueue());
     EXPECT_EQ(lines, QStringList("a.xml: " + manifest.text("UMR")));
     EXPECT_EQ(queue(), QStringList());

@@ -50,12 +50,6 @@ void recoverQueue()
             deleteData("IMPORT_Q", {{"FLATFILE", row.text("FLATFILE")}});
 }
 
-// All workstations must find the same, wherever their clocks stand.
-QString timeOf(const QFileInfo &file)
-{
-    return file.lastModified().toUTC().toString(Qt::ISODateWithMs);
-}
-
 // A file that waits then has another place among the others; one that has failed may be corrected.
 bool isWrittenAnew(const Row &entry, const QFileInfo &file)
 {
@@ -122,6 +116,11 @@ Lock importLock()
     return Lock::take("_IMPORT", 1); // no user has such a name, under which his login would be locked
 }
 
+QString timeOf(const QFileInfo &file)
+{
+    return file.lastModified().toUTC().toString(Qt::ISODateWithMs);
+}
+
 bool isBeingWritten(const QFileInfo &file)
 {
     if (isOpenForWriting(file.filePath()))
@@ -143,24 +142,29 @@ bool isBeingWritten(const QFileInfo &file)
     return since.elapsed() < importSteps.patience.count();
 }
 
-void UpdateImportQ()
+bool UpdateImportQ()
 {
     if (ImportPath.isEmpty() || !QDir(ImportPath).exists())
-        return;
+        return true;
     recoverQueue();
     const QFileInfoList found =
         QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDir::Name);
     const RowIndex known(selectRows("IMPORT_Q", {}, {}, "FLATFILE, STATUS, WRITTEN, UMR, CONTENT"), {"FLATFILE"});
     const QDateTime now = CurrentDT();
+    bool all = true;
     for (const QFileInfo &file : found) {
         const QString path = ImportPath + file.fileName();
         const Row entry = known.first({path});
         if (path.size() > longestPath)
             refuseName(path);
-        else if ((!entry.exists() || isWrittenAnew(entry, file)) && QFile(path).open(QIODevice::ReadOnly)
-            && !isBeingWritten(file))
+        else if ((entry.exists() && !isWrittenAnew(entry, file)) || !QFile(path).open(QIODevice::ReadOnly))
+            continue;
+        else if (isBeingWritten(file))
+            all = false;
+        else
             record(path, timeOf(file), now, entry);
     }
+    return all;
 }
 
 void settleFailedImport(const QString &file, const QString &remains, const QString &reason)

@@ -10,6 +10,7 @@ void showImportFailure(const QString &text); // to whoever does, without disturb
 
 // Held while files are imported: workstations that share the folder don't meet, and no file overtakes an earlier one.
 Lock importLock();
+QString timeOf(const QFileInfo &file); // when it was written; all workstations find the same, wherever their clocks stand
 bool isBeingWritten(const QFileInfo &file); // someone has it open, or it has no end yet and may still grow
 
 // The row of a file that failed says why, and names what remains: the file in the error folder, the name of an imported

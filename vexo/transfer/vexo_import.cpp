@@ -160,10 +160,11 @@ void Run::sign()
 // Gone, or written anew since it was recorded: the next look into the folder finds it again, if it is there.
 bool isTakenBack(const Row &entry)
 {
-    const QString file = entry.text("FLATFILE");
-    if (!entry.text("UMR").isEmpty() || (QFile::exists(file) && !isBeingWritten(QFileInfo(file))))
+    const QFileInfo file(entry.text("FLATFILE"));
+    const bool isAsRecorded = file.exists() && timeOf(file) == entry.text("WRITTEN") && !isBeingWritten(file);
+    if (!entry.text("UMR").isEmpty() || isAsRecorded)
         return false;
-    deleteData("IMPORT_Q", {{"FLATFILE", file}});
+    deleteData("IMPORT_Q", {{"FLATFILE", entry.value("FLATFILE")}});
     return true;
 }
 
@@ -209,10 +210,9 @@ Run::Outcome Run::start()
 using Tell = std::function<void(const QString &file, const QString &result, bool isWell)>;
 
 // Imports what waits. Whatever keeps a file for the next run keeps those behind it, too, as they may amend its manifest: false.
-bool importInOrder(QString obstacle, bool sign, const Tell &tell)
+bool importInOrder(const Rows &waiting, QString obstacle, bool sign, const Tell &tell)
 {
-    const Where waiting = Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting});
-    for (const Row row : selectRows("IMPORT_Q", waiting, importOrder)) {
+    for (const Row row : waiting) {
         const QString file = row.text("FLATFILE");
         if (obstacle.isEmpty()) {
             Run run(file, aVexo_common->GetUsrID(), sign);
@@ -296,17 +296,18 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
         print((QFileInfo(file).fileName() + ": " + result).simplified());
         allWell &= isWell;
     };
-    // A file that is just being copied in belongs to this run.
+    // What is still being copied in, or written anew while it waits, belongs to this run.
     for (const QDeadlineTimer patience(importSteps.longestWait);; QThread::msleep(200)) {
         const Lock turn = importLock();
         if (!turn && !patience.hasExpired())
             continue;
-        UpdateImportQ();
-        const bool goesOn = importInOrder(turn ? QString() : texts("NO_TURN"), sign, tell);
-        const QFileInfoList left = QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks);
-        if (goesOn && !patience.hasExpired() && std::any_of(left.begin(), left.end(), isBeingWritten))
+        const bool all = UpdateImportQ();
+        const Rows waiting =
+            selectRows("IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting}), importOrder);
+        const bool goesOn = importInOrder(waiting, turn ? QString() : texts("NO_TURN"), sign, tell);
+        if (goesOn && !patience.hasExpired() && !(all && waiting.isEmpty()))
             continue;
-        for (const QFileInfo &file : left)
+        for (const QFileInfo &file : QDir(ImportPath).entryInfoList({"*.xml"}, QDir::Files | QDir::NoSymLinks))
             if (!file.isReadable())
                 tell(file.fileName(), texts("NO_ACCESS"), false);
             else if (isBeingWritten(file))

@@ -9,8 +9,9 @@
 
 class QProgressBar;
 
-// Records the new files of the import folder, and takes up again what a crash left half done.
-void UpdateImportQ();
+// Records the new files of the import folder, and takes up again what a crash left half done. False when some files are still
+// being written.
+bool UpdateImportQ();
 
 // Has a process of its own import one recorded file while the user works on; `done` becomes true when all is over, the row
 // included. The process ends with the progress bar.

@@ -12,8 +12,8 @@ namespace {
 
 const Texts texts("ovra.lng");
 
-// What the folder's owner alone may write: who gets in, whose certificates count, whose files are taken away, and secrets, in
-// the form that is stored.
+// What the folder's owner alone may write: who gets in, whose certificates count, what is signed unasked, whose files are taken
+// away, and secrets, in the form that is stored.
 constexpr struct
 {
     const char *table, *column; // "": all of them
@@ -24,7 +24,9 @@ constexpr struct
     {"CA_INFO", "", nullptr},
     {"EMAILS", "", nullptr},
     {"SIGN_KEY", "", nullptr},
+    {"SYSTEM_PARAM", "", nullptr},
     {"SERVICES", "", nullptr},
+    {"IMPORT_Q", "", nullptr},
     {"USR", "PWD", hashPassword},
     {"CMPY", "POP3PWD", Encrypt},
     {"CMPY", "SIGNPWD", Encrypt},

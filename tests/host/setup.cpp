@@ -189,7 +189,8 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
         EXPECT_THROW(requireOwner(), Error);
         for (const char *row : {"USR\n  UID CARL\n", "CA_INFO\n  CAID DS\n", "EMAILS\n  SID GOVERNMENT\n  SRVC_ID VEXO\n",
                  "SIGN_KEY\n  CAID DS\n  SERIALNO 1\n  PURPOSE RECEIVE\n", "CMPY\n  SID ACME\n  POP3PWD x\n",
-                 "SERVICES\n  SRVC_ID VEXO\n  IMPORT_DIR /home/anna\n"}) {
+                 "SERVICES\n  SRVC_ID VEXO\n  IMPORT_DIR /home/anna\n", "IMPORT_Q\n  FLATFILE /home/anna/own.xml\n",
+                 "SYSTEM_PARAM\n  SECTION_ID AUTOMATION\n  IDENT AUTOSIGN\n  PARAMS TRUE\n"}) {
             write(shared.filePath("rows.txt"), row);
             try {
                 writeSetupFiles({shared.filePath("rows.txt")});

@@ -91,11 +91,6 @@ QString failedFilePath(const QString &path)
     return ErrPath.isEmpty() ? QString() : ErrPath + QDate::currentDate().toString("yyyyMMdd") + "/" + QFileInfo(path).fileName();
 }
 
-bool liesInImportFolder(const QString &path)
-{
-    return !ImportPath.isEmpty() && QFileInfo(path).absoluteDir() == QDir(ImportPath);
-}
-
 bool moveToErrorFolder(const QString &path)
 {
     const QString target = failedFilePath(path);
@@ -119,7 +114,7 @@ bool moveToErrorFolder(const QString &path)
 
 bool removeImported(const QString &path, const QString &content)
 {
-    return !QFile::exists(path) || isAnother(path, content) || QFile::remove(path);
+    return !liesInImportFolder(path) || !QFile::exists(path) || isAnother(path, content) || QFile::remove(path);
 }
 
 ImportResult ImportFile(

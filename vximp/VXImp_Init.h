@@ -27,6 +27,5 @@ QStringList faultsOf(const QString &errorLog, int most = 0);
 
 // <ErrPath>YYYYMMDD/<name>, where a file that failed today lies; empty without an error folder.
 QString failedFilePath(const QString &path);
-bool liesInImportFolder(const QString &path);
 bool moveToErrorFolder(const QString &path);
 bool removeImported(const QString &path, const QString &content); // unless another file has taken its place; false: it stays

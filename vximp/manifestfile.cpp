@@ -1,6 +1,7 @@
 #include "vximp/manifestfile.h"
 
 #include <QCryptographicHash>
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -105,19 +106,26 @@ Rows ManifestFile::matches() const
     return found.isEmpty() ? matchingManifests(keys(), true) : found;
 }
 
+bool liesInImportFolder(const QString &path)
+{
+    return !ImportPath.isEmpty() && QFileInfo(path).absoluteDir() == QDir(ImportPath);
+}
+
 ManifestText manifestText(const QString &path)
 {
     const auto refuse = [&](const QString &reason) {
         throw ImportRefusal {"PARSE_ERR", worded(files, "PARSE_ERR", {path, reason})};
     };
-    QFile source(path);
+    const QFileInfo source(path);
     if (source.size() > largestFile)
         refuse(files("TOO_LARGE"));
     ManifestText text;
-    if (source.open(QIODevice::ReadOnly))
-        text.bytes = source.readAll();
-    if (!source.isOpen() || text.bytes.size() != source.size())
-        throw Outage(files("PARSE_ERR", path, source.errorString()));
+    // A link in the import folder may be a colleague's, to what this user alone can read.
+    const QString reason = readFile(liesInImportFolder(path) ? path : source.canonicalFilePath(), text.bytes);
+    if (!reason.isEmpty() && source.isSymLink())
+        refuse(reason);
+    if (!reason.isEmpty() || text.bytes.size() != source.size())
+        throw Outage(files("PARSE_ERR", path, reason));
     const QByteArray &bytes = text.bytes;
     // An XML reader's work grows with the square of a tag's attributes. "<" stands nowhere else, in any character set.
     for (qsizetype from = 0, next = 0; next >= 0; from = next) {

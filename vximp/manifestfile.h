@@ -61,6 +61,7 @@ struct ManifestText
 };
 // The file's content, unless it is too large for a manifest or can't be read: then ImportRefusal.
 ManifestText manifestText(const QString &path);
+bool liesInImportFolder(const QString &path); // where colleagues may write, too
 // Why an XML reader gave up on it: "line 12: ...". It says what it expected; who prepares files asks what to write instead.
 Wording xmlFault(const QXmlStreamReader &xml, const QByteArray &bytes);
 QString fingerprint(const QString &path); // of the file as it is now; empty when it can't be read

@@ -370,6 +370,24 @@ TEST_F(ImportQueueTest, AUserTakesFilesOut)
     EXPECT_TRUE(QFile::exists(other));
 }
 
+// Colleagues may write to the folder and to the database.
+TEST_F(ImportQueueTest, NoFileComesInFromElsewhere)
+{
+    const QString other = folder.filePath("precious.xml"), link = ImportPath + "a.xml";
+    ASSERT_TRUE(QFile::rename(drop("a.xml"), other));
+    ASSERT_TRUE(QFile::link(other, link));
+    const QString written = QFileInfo(other).lastModified().toUTC().toString(Qt::ISODateWithMs);
+    insertData("M_CM", {{"UMR", "../precious"}});
+    insertRows("IMPORT_Q", {"FLATFILE", "SRVC_ID", "STATUS", "WRITTEN", "UMR"},
+        {{other, "VEXO", importWaiting, written, QVariant()}, {link, "VEXO", importWaiting, written, QVariant()},
+            {ImportPath + "../precious.xml", "VEXO", importWaiting, written, "../precious"}});
+    verdict.clean = false;
+    EXPECT_FALSE(runQueue());
+    EXPECT_EQ(lines.filter("It is a link").size(), 1) << qPrintable(lines.join('|'));
+    EXPECT_EQ(countRows("M_CM"), 1);
+    EXPECT_EQ(QDir(folder.path()).entryList({"precious*"}), QStringList("precious.xml")); // no log beside it
+}
+
 TEST_F(ImportQueueTest, AFailureIsShown)
 {
     const QString file = drop("a.xml", "NOBODY");

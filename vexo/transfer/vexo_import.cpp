@@ -43,6 +43,7 @@ private:
     {
         Host::instance().data->log(text, "VEXO", category, false);
     }
+    QString logFile() const { return ImportPath + QFileInfo(m_umr).fileName() + ".log"; } // not where "../x" leads
     void writeLog(QString log) const;
 
     QString m_file, m_user;
@@ -117,18 +118,17 @@ void Run::validate()
         return;
     fail((texts("IMPORT_VALIDATE", m_umr) + " " + verdict.failure).trimmed());
     writeLog(verdict.log());
-    fail(texts("REFER_VALIDATE_LOG", ImportPath + m_umr + ".log"));
+    fail(texts("REFER_VALIDATE_LOG", logFile()));
     report(texts.log("SYS_VALIDATE_ERR", m_umr));
     m_failures << texts("SYS_VALIDATE_ERR", m_umr) + "\n" + texts("MSG_REASON", m_reason);
 }
 
 void Run::writeLog(QString log) const
 {
-    const QString file = ImportPath + m_umr + ".log";
     QStringEncoder encode(QStringEncoder::Utf16LE, QStringEncoder::Flag::WriteBom);
     log.replace("\n", "\r\n");
-    if (const QString reason = saveFile(file, encode(log)); !reason.isEmpty())
-        report(texts.log("SYS_LOG_ERR", file, reason));
+    if (const QString reason = saveFile(logFile(), encode(log)); !reason.isEmpty())
+        report(texts.log("SYS_LOG_ERR", logFile(), reason));
 }
 
 void Run::sign()
@@ -157,12 +157,12 @@ void Run::sign()
     }
 }
 
-// Gone, or written anew since it was recorded: the next look into the folder finds it again, if it is there.
+// Gone, written anew since it was recorded, or none of the import folder's: the next look there finds what is to come in.
 bool isTakenBack(const Row &entry)
 {
     const QFileInfo file(entry.text("FLATFILE"));
     const bool isAsRecorded = file.exists() && timeOf(file) == entry.text("WRITTEN") && !isBeingWritten(file);
-    if (!entry.text("UMR").isEmpty() || isAsRecorded)
+    if (!entry.text("UMR").isEmpty() || (isAsRecorded && liesInImportFolder(file.filePath())))
         return false;
     deleteData("IMPORT_Q", {{"FLATFILE", entry.value("FLATFILE")}});
     return true;

@@ -40,7 +40,7 @@ Row replacedManifest(const ManifestFile &file)
     if (found.size() > 1)
         throw ImportRefusal {"MULTIPLE_CM",
             worded(texts, "MULTIPLE_CM", {file.path}) + Wording(QStringLiteral("\r\n")) + ShowMatchInfo(file.keys(), found)};
-    lockForAmendment(found.first(), file.path);
+    lockForAmendment(found.first(), file.path, file.written);
     return found.first();
 }
 
@@ -103,13 +103,18 @@ bool moveToErrorFolder(const QString &path)
         return false;
     if (std::rename(QFile::encodeName(path).constData(), QFile::encodeName(target).constData()) == 0)
         return true;
-    QByteArray content;
     if (errno != EXDEV) // on another drive
         return false;
-    if (readFile(path, content).isEmpty() && saveFile(target, content, QFile::permissions(path)).isEmpty() && QFile::remove(path))
-        return true;
-    QFile::remove(target);
-    return false;
+    const QDateTime written = QFileInfo(path).lastModified();
+    QByteArray content;
+    if (!readFile(path, content).isEmpty() || !saveFile(target, content, QFile::permissions(path)).isEmpty()
+        || !QFile::remove(path)) {
+        QFile::remove(target);
+        return false;
+    }
+    if (QFile moved(target); moved.open(QIODevice::ReadOnly)) // put in again, it is no newer than it was
+        moved.setFileTime(written, QFileDevice::FileModificationTime);
+    return true;
 }
 
 bool removeImported(const QString &path, const QString &content)

@@ -134,6 +134,8 @@ ManifestText manifestText(const QString &path)
             refuse(files("TOO_LONG"));
     }
     text.fingerprint = QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex();
+    // One from a clock that is ahead mustn't keep later ones out.
+    text.written = inUtc(qMin(source.lastModified(), QDateTime::currentDateTime()));
     recogniseCharacterSet(text);
     return text;
 }
@@ -165,6 +167,7 @@ void readManifestFile(ManifestFile &file, Findings &findings, const ImportProgre
     static const Texts texts("VXImp_Init.lng");
     const ManifestText text = manifestText(file.path);
     file.content = text.fingerprint;
+    file.written = text.written;
     file.characterSet = text.characterSet;
     if (text.declared.isEmpty())
         findings.add("XML_ENCODE", worded(texts, "XML_ENCODE", {file.name}));

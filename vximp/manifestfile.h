@@ -44,6 +44,7 @@ struct ManifestFile
 
     QString path, name; // name: without folder
     QString content; // fingerprint of what was read
+    QString written; // when, as WRITTEN of the manifest
     QString characterSet; // as stored: "UNICODE", "BIG5", ...
     QString submissionType; // "F", "A" or nothing
     QString responsibleUser;
@@ -57,7 +58,7 @@ struct ManifestText
 {
     QByteArray bytes; // for an XML reader
     QString declared, characterSet; // as the file names it, and as it is stored; empty when there is none
-    QString fingerprint;
+    QString fingerprint, written;
 };
 // The file's content, unless it is too large for a manifest or can't be read: then ImportRefusal.
 ManifestText manifestText(const QString &path);

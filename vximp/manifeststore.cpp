@@ -159,6 +159,10 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
     for (const char *column : {"STORE_HELD_DECLARE", "STORE_LOAD_DECLARE"})
         set(column, manifest.value(0, column).toBool());
     set("IMPORT", true);
+    // A new manifest's own file may have been corrected after its amendments were written, and what a user loads has come from
+    // anywhere.
+    const bool isAmendment = replaces && !file.chosen.exists();
+    set("WRITTEN", isAmendment ? file.written : stored.value("WRITTEN"));
     set("VALIDATING", !file.chosen.exists());
     set("DELETED", !file.chosen.exists());
     if (file.chosen.exists()) { // the user has it open and locked; both stay his

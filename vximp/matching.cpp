@@ -74,8 +74,17 @@ Wording CheckAmend(const QString &mark, const Amendment &amendment)
     return worded(reasons, reason, {amendment.submissionType});
 }
 
-void lockForAmendment(const Row &stored, const QString &file)
+QString inUtc(const QDateTime &time)
 {
+    return time.toUTC().toString(Qt::ISODateWithMs);
+}
+
+void lockForAmendment(const Row &stored, const QString &file, const QString &written)
+{
+    const auto refuse = [&](const char *key) { throw ImportRefusal {key, worded(texts, key, {file, stored.text("UMR")})}; };
+    const QString last = stored.text("WRITTEN"); // by a clock that was ahead, if it lies in the future
+    if (written < last && last <= inUtc(QDateTime::currentDateTime()))
+        refuse("CM_NEWER");
     const int status = stored.toInt("STATUS");
     const auto sent = [&](TGenStatus one) { return IsGeneralStatus(one, status); };
     const bool onItsWay = sent(gsSigned) || sent(gsSent) || sent(gsMVProcessing);
@@ -88,6 +97,5 @@ void lockForAmendment(const Row &stored, const QString &file)
     }
     const Row now = selectRow("M_CM", {{"UMR", stored.text("UMR")}});
     const bool inUse = now.toBool("TOTALLOCK") || !now.text("LOCK_USR").isEmpty();
-    const QString key = now.toBool("DELETED") ? "CM_DELETED" : inUse ? "CM_LOCKED" : "CM_SENDING";
-    throw ImportRefusal {key, worded(texts, key, {file, stored.text("UMR")})};
+    refuse(now.toBool("DELETED") ? "CM_DELETED" : inUse ? "CM_LOCKED" : "CM_SENDING");
 }

@@ -39,5 +39,8 @@ struct Amendment
 // The reason why a mark ("Y", "N" or none) is refused; nothing when it is allowed.
 Wording CheckAmend(const QString &mark, const Amendment &amendment);
 
-// Locks the stored manifest for its replacement. Throws ImportRefusal when it is deleted, in use or on its way.
-void lockForAmendment(const Row &stored, const QString &file);
+QString inUtc(const QDateTime &time); // as WRITTEN of manifests and of the import queue
+
+// Locks the stored manifest for its replacement by a file that was written then. Throws ImportRefusal when a newer one has come
+// in before, or when the manifest is deleted, in use or on its way.
+void lockForAmendment(const Row &stored, const QString &file, const QString &written);

@@ -376,7 +376,7 @@ TEST_F(ImportQueueTest, NoFileComesInFromElsewhere)
     const QString other = folder.filePath("precious.xml"), link = ImportPath + "a.xml";
     ASSERT_TRUE(QFile::rename(drop("a.xml"), other));
     ASSERT_TRUE(QFile::link(other, link));
-    const QString written = QFileInfo(other).lastModified().toUTC().toString(Qt::ISODateWithMs);
+    const QString written = inUtc(QFileInfo(other).lastModified());
     insertData("M_CM", {{"UMR", "../precious"}});
     insertRows("IMPORT_Q", {"FLATFILE", "SRVC_ID", "STATUS", "WRITTEN", "UMR"},
         {{other, "VEXO", importWaiting, written, QVariant()}, {link, "VEXO", importWaiting, written, QVariant()},

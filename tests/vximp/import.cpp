@@ -33,11 +33,13 @@ protected:
     {
         return importBytes((declaration + "<Manifest>" + content + "</Manifest>").toUtf8());
     }
-    ImportResult importBytes(const QByteArray &bytes)
+    ImportResult importBytes(const QByteArray &bytes, int secondsAgo = 0)
     {
         QFile file(ImportPath + "m.xml");
         if (file.open(QIODevice::WriteOnly))
             file.write(bytes);
+        if (file.flush() && secondsAgo)
+            file.setFileTime(QDateTime::currentDateTime().addSecs(-secondsAgo), QFileDevice::FileModificationTime);
         file.close();
         return ImportFile(file.fileName(), "U1");
     }
@@ -260,6 +262,38 @@ TEST_F(ImportTest, AnAmendmentHappensWholeOrNotAtAll)
     EXPECT_EQ(import(header({}, "A") + bill.arg("")).findings, QStringList({"CARGO_ATT_EMPTY", "FILE_ERR"}));
     EXPECT_EQ(import(header({}, "A") + bill.arg("NEWER")).findings, QStringList("CM_LOCKED"));
     EXPECT_TRUE(manifest().toBool("TOTALLOCK"));
+}
+
+// A file that was refused may be put in again when its successor is in.
+TEST_F(ImportTest, NoAmendmentGivesWayToAnOlderOne)
+{
+    const auto amend = [&](int secondsAgo) {
+        const ImportResult result = importBytes(
+            ("<?xml version='1.0' encoding='UTF-8'?><Manifest>" + header({}, "A") + "</Manifest>").toUtf8(), secondsAgo);
+        finish();
+        return result.success ? "in" : result.findings.join(" ");
+    };
+    import(header()); // later than its amendments: it had to be corrected
+    finish();
+    EXPECT_EQ(amend(100), "in");
+    EXPECT_EQ(amend(200), "CM_NEWER");
+    EXPECT_TRUE(inErrorFolder());
+    EXPECT_EQ(amend(50), "in");
+    const QTemporaryDir drive("/dev/shm/ovra-test");
+    ASSERT_TRUE(drive.isValid());
+    ErrPath = drive.path() + "/";
+    EXPECT_EQ(amend(100), "CM_NEWER");
+    EXPECT_LT(QFileInfo(failedFilePath("m.xml")).lastModified(), QDateTime::currentDateTime().addSecs(-90)); // as it was
+
+    // What the user loads into it himself may be older, and changes nothing for the others.
+    const QString file = folder.filePath("own.xml");
+    ASSERT_TRUE(QFile::copy(failedFilePath("m.xml"), file));
+    EXPECT_TRUE(ImportFile(file, "U1", manifest().text("UMR"), "ACME01").success);
+    EXPECT_EQ(amend(100), "CM_NEWER");
+    EXPECT_EQ(amend(-3600), "in"); // by a clock that is ahead
+    EXPECT_EQ(amend(0), "in");
+    updateData("M_CM", {{"WRITTEN", inUtc(QDateTime::currentDateTime().addSecs(3600))}}, {}); // where that clock is
+    EXPECT_EQ(amend(100), "in");
 }
 
 TEST_F(ImportTest, AManifestInTheTrashMakesWayForItsSuccessor)

@@ -118,7 +118,7 @@ Lock importLock()
 
 QString timeOf(const QFileInfo &file)
 {
-    return file.lastModified().toUTC().toString(Qt::ISODateWithMs);
+    return inUtc(file.lastModified());
 }
 
 bool isBeingWritten(const QFileInfo &file)

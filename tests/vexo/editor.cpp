@@ -381,6 +381,27 @@ TEST_F(EditorTest, AWagonIsTypedWhereContainersAreHidden)
     EXPECT_EQ(selectRow("M_EQPT", key.where()).text("WAGON_NO"), "W1");
 }
 
+TEST_F(EditorTest, APackageTypeComesBackWithWhatDescribesIt)
+{
+    insertRows("PACKAGE", {"LANG_ID", "CODE", "DESCRIPTION"}, {{"en", "ST", "Sheet"}, {"en", "NF", "Not found"}});
+    updateData("M_CARGO", {{"CAR_PKGTYPE", "NF"}, {"CAR_PKGDESC", "Frames"}}, {});
+    openCargoManifest("U")->moveTo(item1);
+    const auto described = [&](const char *control, const char *text) {
+        static_cast<QLineEdit *>(page().form().control(control))->selectAll();
+        type(control, text);
+        if (auto *list = frmCargoManifest->findChild<QDialog *>("frmVexoCodeSelect"))
+            list->reject();
+        return page().rows().text("CAR_PKGDESC");
+    };
+    EXPECT_EQ(described("wPackType", "STE"), "Frames"); // the word has opened a list
+    EXPECT_EQ(described("wdbedtPackDesc", "Steel frames"), "Steel frames");
+    EXPECT_EQ(described("wPackType", "ST"), "Sheet");
+    EXPECT_EQ(described("wPackType", "NF"), "Steel frames");
+    described("wdbedtPackDesc", "x");
+    page().cancel();
+    EXPECT_EQ(described("wPackType", "STE"), "Frames");
+}
+
 TEST_F(EditorTest, ARecordThatAColleagueAddedIsFoundInTheOutline)
 {
     openCargoManifest("U")->moveTo(bills);

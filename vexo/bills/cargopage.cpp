@@ -114,20 +114,43 @@ void arrangeCargo(RecordPage &page)
     page.form().setMandatory("wdbgrdEQ", rail(page.facts()) || page.form().text("wdbcmbxCntnrInd") != "False");
 }
 
+QString usualDescription(RecordPage &page, const QString &type)
+{
+    const bool own = type == "9G" || type == "NF"; // neither says what it is
+    return own ? page.editor().texts("9G_NG_DESC") : textOf(billCodes("PACKAGE"), type).left(20);
+}
+
+// A type brings its usual description. What the user has written in its place comes back with the type that it describes: that
+// one is typed over by the word that opens the list of packages, and stands there again when the list is called off.
+void describePackages(RecordPage &page)
+{
+    struct Package
+    {
+        QString type, description;
+    };
+    const auto described = std::make_shared<Package>();
+    const auto remember = [described, &page] { *described = {page.rows().text("CAR_PKGTYPE"), page.rows().text("CAR_PKGDESC")}; };
+    QObject::connect(&page.form(), &Form::loaded, &page, remember);
+    QObject::connect(&page.form(), &Form::edited, &page, [described, remember, &page](const QString &control) {
+        if (control == "wdbedtPackDesc")
+            remember();
+        if (control != "wPackType")
+            return;
+        const QString type = page.rows().text("CAR_PKGTYPE");
+        const bool again = sameText(type, described->type) && !described->description.isEmpty();
+        page.rows().setText("CAR_PKGDESC", again ? described->description : usualDescription(page, type));
+    });
+}
+
 void typedCargo(RecordPage &page, const QString &control)
 {
+    if (control != "dbchkbxEmptyContainer" || page.form().text(control) != "True")
+        return;
     DataSet &cargo = page.rows();
-    const bool emptyContainer = control == "dbchkbxEmptyContainer" && page.form().text(control) == "True";
-    if (emptyContainer) {
-        cargo.setText("CAR_PKGTYPE", "CN");
-        cargo.setText("CONTAINERIZED", "True");
-        cargo.setText("GOOD_DESC", "Empty Container");
-    }
-    if (emptyContainer || control == "wPackType") {
-        const QString code = cargo.text("CAR_PKGTYPE");
-        const bool own = code == "9G" || code == "NF"; // neither says what it is
-        cargo.setText("CAR_PKGDESC", own ? page.editor().texts("9G_NG_DESC") : textOf(billCodes("PACKAGE"), code).left(20));
-    }
+    cargo.setText("CAR_PKGTYPE", "CN");
+    cargo.setText("CAR_PKGDESC", usualDescription(page, "CN"));
+    cargo.setText("CONTAINERIZED", "True");
+    cargo.setText("GOOD_DESC", "Empty Container");
 }
 
 // A container that the goods name belongs to the manifest's containers too. It can be listed by hand where that fails. Of
@@ -171,5 +194,5 @@ void cargoButton(RecordPage &page, const QString &control)
 
 // clang-format off
 constinit const RecordSpec pages::cargoPage {.name = "CargoSelect", .section = Master, .depth = 5, .table = "CARGO", .alert = "ALERT_CARGO", .log = "SYS_SAVE_CARGO",
-    .fields = cargoFields, .rules = cargoRules, .details = cargoDetails, .arrange = arrangeCargo, .typed = typedCargo, .saving = markAmended, .saved = savedCargo, .button = cargoButton};
+    .fields = cargoFields, .rules = cargoRules, .details = cargoDetails, .made = describePackages, .arrange = arrangeCargo, .typed = typedCargo, .saving = markAmended, .saved = savedCargo, .button = cargoButton};
 // clang-format on

@@ -93,6 +93,15 @@ TEST_F(RepliesTest, SiblingsAreOfOneVoyage)
     data.rights = [](const QString &company, Right) { return company != "S2"; };
     window = showMessage({"EMQU01", {"S1", "1"}});
     EXPECT_EQ(steps(), ">"); // those before it are for others to read
+    insertData("M_GQUERY", {{"RID", "S3"}, {"ICR", "4"}, {"QUERY_REF_NO", "Q4"}, {"UMR", "A1"}});
+    window = showMessage({"EMQU01", {"S3", "3"}});
+    deleteData("M_GQUERY", {{"QUERY_REF_NO", "Q3"}}); // by somebody else, as it is shown
+    command(window, "tlbtnNext")->trigger();
+    EXPECT_EQ(window->message(), (MessageKey {"EMQU01", {"S3", "4"}}));
+    window = showMessage({"EMQU01", {"S1", "1"}});
+    insertData("M_GQUERY", {{"RID", "S3"}, {"ICR", "5"}, {"QUERY_REF_NO", "Q3"}, {"UMR", "A1"}}); // has just come in
+    command(window, "tlbtnNext")->trigger();
+    EXPECT_EQ(window->message(), (MessageKey {"EMQU01", {"S3", "5"}}));
 }
 
 TEST_F(RepliesTest, AManifestAnswersNineQueriesOrOneDemand)

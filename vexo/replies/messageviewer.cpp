@@ -137,13 +137,16 @@ QList<MessageKey> MessageViewer::siblings() const
     return all;
 }
 
-// The list is read anew: messages come and go at other workstations.
+// Messages come and go at other workstations. From one that is gone it goes on from where it stood.
 void MessageViewer::step(int by)
 {
-    const QList<MessageKey> all = siblings();
-    const MessageKey target = all.value(all.indexOf(message()) + by, message());
-    if (target == message())
+    const QList<MessageKey> now = siblings(), &all = now.contains(message()) ? now : m_siblings;
+    qsizetype at = all.indexOf(message()) + by;
+    while (at >= 0 && at < all.size() && !now.contains(all.at(at)))
+        at += by;
+    if (at < 0 || at >= all.size())
         return updateCommands();
+    const MessageKey target = all.at(at);
     showOther(target);
     logAction({words, by > 0 ? "LOG_OPEN_NEXT" : "LOG_OPEN_PREVIOUS", {header().text(messageType(target.type).reference)}}, true);
 }
@@ -153,10 +156,10 @@ void MessageViewer::updateCommands()
     if (m_acknowledge)
         m_acknowledge->setText(words(m_turnsPage ? "CAP_NEXT" : "CAP_ACK"));
     if (m_next) {
-        const QList<MessageKey> all = siblings();
-        const qsizetype at = all.indexOf(message());
+        m_siblings = siblings();
+        const qsizetype at = m_siblings.indexOf(message());
         m_previous->setEnabled(at > 0);
-        m_next->setEnabled(at >= 0 && at < all.size() - 1);
+        m_next->setEnabled(at >= 0 && at < m_siblings.size() - 1);
     }
     const bool mayCreate = Host::instance().data->accessAllowed("VEXO", header().text("RID"), Right::OpenOrCreate);
     const bool manifests = message().type != "EMQU01" || !aVexo_common->GetNoFullManifest();

@@ -27,6 +27,7 @@ private:
     void acknowledge();
 
     MessagePages *m_pages;
+    QList<MessageKey> m_siblings; // when the message was shown
     QAction *m_previous = nullptr, *m_next = nullptr, *m_acknowledge = nullptr;
     bool m_turnsPage = false; // the first click on Acknowledge shows the other page
 };

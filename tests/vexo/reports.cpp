@@ -191,6 +191,7 @@ TEST_F(ReportsTest, QueriesAndAnswersPrintTogether)
     ASSERT_EQ(pages.size(), 2);
     EXPECT_EQ(below("Query Ref. No.:"), "QRY11 (Reminder)");
     EXPECT_EQ(below("3rd House Ref. No.:"), "H3");
+    EXPECT_FALSE(pages[0].contains("2nd House Ref. No.:")); // there is none
     EXPECT_TRUE(pages[0].contains("Flight No.:") && pages[0].contains("how?") && !pages[1].contains("how?"));
 
     insertData("M_QR", {{"SID", "R"}, {"REF_NO", "QRY11"}, {"RESPONSE_IND", "Q"}});

@@ -80,13 +80,14 @@ void printVoucher(Report &out, const Row &voucher)
 {
     printHead(out, "EMRV01", voucher, texts("CAP_RV_SERIAL") + " " + voucher.text("SERIAL_NO"));
     out.row({{texts("CAP_DN_REFNO"), voucher.text("DN_REFNO")}, {texts("CAP_RV_SERIAL"), voucher.text("SERIAL_NO")},
-        {texts("CAP_UMR"), voucher.text("UMR")}});
+        ifFilled(texts("CAP_UMR"), voucher.text("UMR"))});
     const QString type = texts(voucher.text("RELEASE_TYPE").startsWith('P') ? "CAP_RELEASE_P" : "CAP_RELEASE_T");
     out.row({{texts("CAP_ISSUED"), dateWithHint(voucher.value("RECEIVEDDT"), dtDateTime), 1.2},
         {texts("CAP_ARRIVAL"), dateWithHint(voucher.value("ARRIVAL_DATE"))},
         {texts("CAP_RELEASED"), released(voucher) + "\n" + type, 1.2}});
     out.row({{texts("CAP_DESCRIPTION"), voucher.text("DESCRIPTION")}});
-    out.row({{texts("CAP_ANY_VESSEL"), voucher.text("TXPORTL_NO")}, {texts("CAP_ANY_VOYAGE"), voucher.text("MFT_REF_NO")}});
+    out.row(
+        {{texts("CAP_ANY_VESSEL"), voucher.text("TXPORTL_NO")}, ifFilled(texts("CAP_ANY_VOYAGE"), voucher.text("MFT_REF_NO"))});
     printBillReferences(out, voucher);
     if (!voucher.isNull("DN_SERIAL_NO") || !voucher.isNull("DN_TYPE"))
         out.row({{texts("CAP_DN_SERIAL"), voucher.text("DN_SERIAL_NO")}, {texts("CAP_DN_TYPE"), voucher.text("DN_TYPE")}});

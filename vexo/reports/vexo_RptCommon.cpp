@@ -117,7 +117,7 @@ void printBillReferences(Report &out, const Row &row)
         texts("CAP_HSE_REF4"), texts("CAP_HSE_REF5")};
     for (int i = 0; i < references.size(); i += 2)
         if (!references[i].isEmpty() || !references[i + 1].isEmpty())
-            out.row({{captions[i], references[i]}, {captions[i + 1], references[i + 1]}});
+            out.row({ifFilled(captions[i], references[i]), ifFilled(captions[i + 1], references[i + 1])});
 }
 
 void printCarrier(Report &out, const Row &message)
@@ -149,13 +149,9 @@ void printEquipment(Report &out, const QList<Row> &equipment)
 {
     if (!equipment.isEmpty())
         out.heading(texts("CAP_EQUIPMENT"));
-    for (const Row &one : equipment) {
-        QList<Report::Cell> boxes;
-        for (const auto &[caption, column] : {std::pair {texts("CAP_CONTAINER_NO"), "CONTAINER_NO"},
-                 {texts("CAP_SEAL_NO"), "SEAL_NO"}, {texts("CAP_WAGON_NO"), "WAGON_NO"}})
-            boxes << Report::Cell {one.text(column).isEmpty() ? QString() : caption, one.text(column)};
-        out.row(boxes);
-    }
+    for (const Row &one : equipment)
+        out.row({ifFilled(texts("CAP_CONTAINER_NO"), one.text("CONTAINER_NO")),
+            ifFilled(texts("CAP_SEAL_NO"), one.text("SEAL_NO")), ifFilled(texts("CAP_WAGON_NO"), one.text("WAGON_NO"))});
 }
 
 QString withReminder(const QString &reference)
@@ -178,6 +174,11 @@ QString statementText(const QString &code)
 {
     const QString department = code == "1" ? texts("CAP_DEPT1") : code == "2" ? texts("CAP_DEPT2") : QString();
     return (aVexo_common->GetStatementText(code) + "\n" + department).trimmed();
+}
+
+Report::Cell ifFilled(const QString &caption, const QString &text)
+{
+    return {text.isEmpty() ? QString() : caption, text};
 }
 
 void printFilled(Report &out, const QString &caption, const QString &text)

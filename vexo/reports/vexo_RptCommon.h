@@ -49,4 +49,5 @@ void printEquipment(Report &out, const QList<Row> &equipment);
 QString withReminder(const QString &reference); // says so when the customs service asks once more
 QString idTypeText(const QString &code); // BR, HK, PS, TD, OT
 QString statementText(const QString &code); // and the department that it is for, where a site names them
+Report::Cell ifFilled(const QString &caption, const QString &text); // a box without a text has no caption either
 void printFilled(Report &out, const QString &caption, const QString &text); // a box that is there when it has a text

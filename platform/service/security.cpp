@@ -26,13 +26,20 @@ QString authorityOf(const QString &keyCode)
     return keyCode;
 }
 
+QList<KeyEntry> copiesOf(
+    const QList<KeyEntry> &keys, const QString &company, const QString &authority, const QString &serialNumber)
+{
+    QList<KeyEntry> copies;
+    for (const KeyEntry &key : keys)
+        if (keyCodes(authority).contains(key.authority) && sameText(key.serialNumber, serialNumber))
+            copies.insert(sameText(key.company, company) ? 0 : copies.size(), key);
+    return copies;
+}
+
 std::optional<KeyEntry> SecurityManager::signingKey(
     const QString &company, const QString &authority, const QString &serialNumber, const QString &passPhrase)
 {
-    QList<KeyEntry> copies;
-    for (const KeyEntry &key : keys(KeyPurpose::Signing))
-        if (keyCodes(authority).contains(key.authority) && sameText(key.serialNumber, serialNumber))
-            copies.insert(sameText(key.company, company) ? 0 : copies.size(), key);
+    const QList<KeyEntry> copies = copiesOf(keys(KeyPurpose::Signing), company, authority, serialNumber);
     if (copies.isEmpty())
         return {};
     const auto opened = std::find_if(copies.begin(), copies.end(), [&](const KeyEntry &copy) {

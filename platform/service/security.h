@@ -63,6 +63,10 @@ struct MailEnvelope
 };
 
 // Everything that fails throws Error with a text for the user.
+// The key that a company's settings name. Several companies may have it: its own copy comes first.
+QList<KeyEntry> copiesOf(
+    const QList<KeyEntry> &keys, const QString &company, const QString &authority, const QString &serialNumber);
+
 class SecurityManager
 {
 public:

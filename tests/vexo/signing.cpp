@@ -387,6 +387,13 @@ TEST_F(SigningTest, ACompanyWithoutAKeyKeepsNoOtherFromSigning)
         results.first().reason, "There is no signing key for DEMO002. Install one in the company's profile, on the tab Signing.");
 }
 
+TEST_F(SigningTest, ACompanySignsWithTheKeyOfAnotherThatItsSettingsName)
+{
+    insertData("CMPY_C", {{"SID", "DEMO002"}, {"EMAIL", "b@b"}, {"SIGNCA", key.authority}, {"SIGNSN", key.serialNumber}});
+    const MessageAnswers answers;
+    EXPECT_EQ(outcomes(sign({manifest("B1", "DEMO002")})), QList<int> {SignResult::Signed});
+}
+
 TEST_F(SigningTest, AfterAFailureTheUserMayStop)
 {
     const QList<MessageKey> messages {manifest("A1"), manifest("A2"), manifest("A3")};

@@ -21,6 +21,16 @@ namespace {
 const Texts texts("vexo_SignMsg.lng");
 const QString lastKey = QStringLiteral("Signing/"); // a company may have several; most users sign with one
 
+// The one that its settings name, which may be another company's, and its own.
+QList<KeyEntry> keysOf(const QString &company, const Row &settings, const QList<KeyEntry> &all)
+{
+    QList<KeyEntry> keys = copiesOf(all, company, settings.text("SIGNCA"), settings.text("SIGNSN")).mid(0, 1);
+    for (const KeyEntry &key : all)
+        if (sameText(key.company, company) && (keys.isEmpty() || key.name() != keys.first().name()))
+            keys << key;
+    return keys;
+}
+
 QLabel *wrapped(const char *name)
 {
     QLabel *label = named(name, new QLabel);
@@ -45,8 +55,10 @@ SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *pare
     grid->setColumnStretch(2, 2);
     for (const char *title : {"lblCompany", "lblKey", "lblPassPhrase"})
         grid->addWidget(named(title, new QLabel), 0, grid->count());
+    const QList<KeyEntry> all = Host::instance().security->keys(KeyPurpose::Signing);
+    const RowIndex settings(selectRows("CMPY_C", Where().in("SID", QVariantList(companies.begin(), companies.end()))), {"SID"});
     for (const QString &company : companies)
-        addCompany(company, grid);
+        addCompany(company, keysOf(company, settings.first({company}), all), grid);
     m_problem = wrapped("lblProblem");
     m_problemIcon = named("imgProblem", new QLabel);
     m_problemIcon->setPixmap(icon("error").pixmap(16));
@@ -91,11 +103,10 @@ SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *pare
         m_lines.first().passPhrase->setFocus();
 }
 
-void SignDialog::addCompany(const QString &company, QGridLayout *grid)
+void SignDialog::addCompany(const QString &company, const QList<KeyEntry> &keys, QGridLayout *grid)
 {
     const QString name = aVexo_common->GetCmpyName(company);
-    Line line {company, name.isEmpty() ? company : name, Host::instance().security->keys(KeyPurpose::Signing, company),
-        new QComboBox(this), new QLineEdit};
+    Line line {company, name.isEmpty() ? company : name, keys, new QComboBox(this), new QLineEdit};
     line.key->setVisible(line.keys.size() > 1);
     auto *label = new QLabel(line.name);
     label->setToolTip(company);
@@ -134,9 +145,12 @@ void SignDialog::sign()
         if (line.passPhrase->text().isEmpty())
             return refuse(line, texts("SIGN_PASS_PHRASE_MISSING", line.name));
         try {
-            const KeyEntry &entry = line.keys.at(line.key->currentIndex());
-            m_opened[foldKey(line.company)] = {
-                entry, Host::instance().security->open(entry, singleLine(line.passPhrase->text()))};
+            SecurityManager &security = *Host::instance().security;
+            const KeyEntry &chosen = line.keys.at(line.key->currentIndex());
+            const QString passPhrase = singleLine(line.passPhrase->text());
+            const KeyEntry entry =
+                security.signingKey(line.company, chosen.authority, chosen.serialNumber, passPhrase).value_or(chosen);
+            m_opened[foldKey(line.company)] = {entry, security.open(entry, passPhrase)};
         } catch (const Error &error) {
             return refuse(line, line.name + ": " + error.text());
         }

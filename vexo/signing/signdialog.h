@@ -50,7 +50,7 @@ private:
         QComboBox *key;
         QLineEdit *passPhrase;
     };
-    void addCompany(const QString &company, QGridLayout *grid);
+    void addCompany(const QString &company, const QList<KeyEntry> &keys, QGridLayout *grid);
     void sign();
     void refuse(const Line &line, const QString &reason);
 

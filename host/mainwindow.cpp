@@ -3,6 +3,7 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/guard.h"
+#include "commkit/rights.h"
 #include "host/folders.h"
 #include "host/folderview.h"
 #include "host/help.h"
@@ -224,7 +225,7 @@ void MainWindow::showRights(const QObject &menu)
             continue;
         const bool allowed = !row.right || Host::instance().data->generalAccessAllowed(*row.right);
         action->setEnabled(allowed && hasService(row.module));
-        action->setToolTip(allowed ? tipOf(*action) : texts("WHY_NOT_ALLOWED"));
+        action->setToolTip(allowed ? tipOf(*action) : whyNotAllowed());
     }
 }
 
@@ -318,7 +319,7 @@ void MainWindow::run(const CommandRow &row)
     guarded([&] {
         if (showsFolder()) {
             if (!m_folders->run(row.command)) // its button was enabled until then
-                MessageDlgC(texts("WHY_NOT_ALLOWED"), mtInformation);
+                MessageDlgC(whyNotAllowed(), mtInformation);
         } else if (row.service && hasService("VEXO")) {
             callService("VEXO", {row.service});
         }
@@ -381,10 +382,8 @@ void MainWindow::showCommands()
         action->setText(text("CAP_"));
         action->setEnabled(on);
         action->setVisible((folder ? folder->offered : messageCommands).testFlag(row.command));
-        const QString reason = !folder ? m_reasons.value(row.command) : allowed ? QString() : texts("WHY_NOT_ALLOWED");
-        action->setToolTip(on          ? tipOf(*action)
-                : reason.isEmpty() ? action->iconText() + ": " + text("WHY_")
-                                   : reason);
+        const QString reason = !folder ? m_reasons.value(row.command) : allowed ? QString() : whyNotAllowed();
+        action->setToolTip(on ? tipOf(*action) : reason.isEmpty() ? action->iconText() + ": " + text("WHY_") : reason);
     }
 }
 

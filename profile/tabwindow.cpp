@@ -14,12 +14,6 @@ namespace {
 const Texts words("profile.lng");
 }
 
-void requireRight(GeneralRight right)
-{
-    if (!Host::instance().data->generalAccessAllowed(right))
-        throw words.error("ERR_NOT_ALLOWED");
-}
-
 QString portFault(const QString &port)
 {
     static const QRegularExpression digits("\\A\\d{1,9}\\z");

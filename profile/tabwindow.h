@@ -6,14 +6,13 @@
 
 #include "commkit/action.h"
 #include "commkit/fieldrules.h"
+#include "commkit/rights.h"
 
 #include <QDialog>
 
 class ModulePage;
 class QDialogButtonBox;
 class QTabWidget;
-
-void requireRight(GeneralRight right); // throws Error when the user hasn't got it
 
 QString portFault(const QString &port); // what is wrong with a port's number; empty: nothing
 

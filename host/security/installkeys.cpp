@@ -1,6 +1,7 @@
 #include "host/security/installkeys.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/rights.h"
 #include "host/datamanager.h"
 #include "host/security/keystore.h"
 #include "host/security/openssl.h"
@@ -88,17 +89,17 @@ KeyEntry enter(X509 *certificate, const char *purpose, const QString &company, c
 }
 
 // Without a login there are no rights.
-void requireRight(GeneralRight right)
+void requireOfUser(GeneralRight right)
 {
-    if (!sLoginID.isEmpty() && !HostData().generalAccessAllowed(right))
-        throw Texts("ovra.lng").error("WHY_NOT_ALLOWED");
+    if (!sLoginID.isEmpty())
+        requireRight(right);
 }
 
 bool agrees(const QString &question)
 {
     if (MessageDlgC(question, mtConfirmation, mbYesNo) != mrYes)
         return false;
-    requireRight(GeneralRight::Options); // it may have been withdrawn while the question was open
+    requireOfUser(GeneralRight::Options); // it may have been withdrawn while the question was open
     return true;
 }
 
@@ -195,13 +196,13 @@ InstalledKey installKeyFile(const QString &path, const QString &name, const std:
         if (!company.exists())
             throw texts.error("ERR_NO_COMPANY", name);
         const QString passPhrase = askPassPhrase();
-        requireRight(GeneralRight::Companies);
+        requireOfUser(GeneralRight::Companies);
         const KeyEntry key = installSigningKey(bytes, passPhrase, company.text("SID"));
         return installed(key, "INSTALLED_KEY", key.holder(), key.company);
     }
     if (sLoginID.isEmpty())
         requireOwner();
-    requireRight(GeneralRight::Options);
+    requireOfUser(GeneralRight::Options);
     if (X509_check_ca(certificate.get()) == 0)
         return changeCustoms(certificate.get(), bytes);
     if (name.size() != 2)

@@ -211,7 +211,7 @@ TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
         EXPECT_EQ(install("ann.p12", "acme"), "");
         EXPECT_EQ(install("customs.der", ""), "");
     }
-    insertData("USR", {{"UID", "BOB"}, {"GEN_ACC_RIGHTS", "00000"}});
+    data.withheld = {GeneralRight::Companies, GeneralRight::Options};
     sLoginID = "BOB";
     for (const auto &[file, name] : {std::pair("ann.p12", "ACME"), {"customs.der", ""}, {"ca.pem", "DZ"}})
         EXPECT_TRUE(install(file, name).contains("no right")) << file;

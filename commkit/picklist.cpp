@@ -15,12 +15,17 @@
 
 namespace {
 
-// Lists have most names in plain letters: "Goteborg".
+// Lists have most names in plain letters: "Goteborg", "Kobenhavn".
 QString plain(const QString &text)
 {
     static const QRegularExpression accents("\\p{Mn}");
-    const bool ascii = std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 128; });
-    return ascii ? text : text.normalized(QString::NormalizationForm_D).remove(accents);
+    if (std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 128; }))
+        return text;
+    QString letters = text.normalized(QString::NormalizationForm_D).remove(accents);
+    for (const auto &[letter, plain] :
+        {std::pair("ø", "o"), {"æ", "ae"}, {"œ", "oe"}, {"ß", "ss"}, {"ł", "l"}, {"đ", "d"}, {"ð", "d"}, {"þ", "th"}, {"ı", "i"}})
+        letters.replace(letter, plain, Qt::CaseInsensitive);
+    return letters;
 }
 
 // What begins so. "*" stands for any characters, "?" for one; at the end it is the last one.

@@ -290,8 +290,9 @@ TEST_F(PickerTest, PortsAreFoundByWildcards)
 TEST_F(PickerTest, APortIsTakenForTheWholeNameOrNotAtAll)
 {
     insertRows("PORT", {"LANG_ID", "PORT", "LOCATION"},
-        {{"en", "BRSAO", "Sao Paulo"}, {"en", "CALOD", "London"}, {"en", "FIHEL", "Helsinki"}, {"en", "GBLON", "London"},
-            {"en", "IDJKT", "Jakarta, Java"}, {"en", "IDJPU", "Jakarta Pusat"}, {"en", "SEHEL", "Helsingborg"}});
+        {{"en", "BRSAO", "Sao Paulo"}, {"en", "CALOD", "London"}, {"en", "DKCPH", "Kobenhavn"}, {"en", "FIHEL", "Helsinki"},
+            {"en", "GBLON", "London"}, {"en", "IDJKT", "Jakarta, Java"}, {"en", "IDJPU", "Jakarta Pusat"},
+            {"en", "SEHEL", "Helsingborg"}});
     struct Case
     {
         const char *field, *more;
@@ -300,10 +301,10 @@ TEST_F(PickerTest, APortIsTakenForTheWholeNameOrNotAtAll)
     };
     const Qt::Key down = Qt::Key_Down, enter = Qt::Key_Return;
     for (const Case &one : QList<Case> {{"HELSIn", "ki", {enter}, "FIHEL", ""}, {"JAKARt", "a", {down, enter}, "IDJKT", ""},
-             {"Sa\u0303o Pa", "ulo", {enter}, "BRSAO", ""}, {"LONDOn", "", {enter}, "", "london"},
-             {"LONDOn", "", {down, down, enter}, "GBLON", ""}, {"HELSIn", "kx", {down, enter}, "", "helsinkx"},
-             {"HNOG K", "ong", {enter, down, enter}, "", "hnog kong"}, {" fihel ", "", {enter}, "FIHEL", ""},
-             {"JAKARTA,\nJava\n", "", {enter}, "IDJKT", ""}}) {
+             {"Sa\u0303o Pa", "ulo", {enter}, "BRSAO", ""}, {"K\u00d8BENh", "avn", {enter}, "DKCPH", ""},
+             {"LONDOn", "", {enter}, "", "london"}, {"LONDOn", "", {down, down, enter}, "GBLON", ""},
+             {"HELSIn", "kx", {down, enter}, "", "helsinkx"}, {"HNOG K", "ong", {enter, down, enter}, "", "hnog kong"},
+             {" fihel ", "", {enter}, "FIHEL", ""}, {"JAKARTA,\nJava\n", "", {enter}, "IDJKT", ""}}) {
         taken.clear();
         pickCode(&button, CodeTable::Ports, one.field, take);
         const QPointer<QDialog> ports = list("frmVexoCodeSelect");

@@ -69,11 +69,11 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
         auto *edit = m_search->findChild<QLineEdit *>(criterion.control);
         edit->installEventFilter(this);
         m_edits << edit;
-        connect(edit, &QLineEdit::textEdited, this, [this, criterion, edit] {
+        connect(edit, &QLineEdit::textEdited, this, [this, criterion] {
             if (m_spec.searches)
                 search();
             else
-                markFirst(criterion.columns, edit->text());
+                markFirst(criterion.columns, m_search->text(criterion.control));
         });
     }
 
@@ -107,7 +107,8 @@ void PickList::open(const QString &column, const QString &text)
 {
     reset();
     const QString name = singleLine(text).toLower(); // a field for codes makes capitals of what is typed
-    if (!text.isEmpty() && !m_rows.locate({column}, {strip(text)}) && !findName(column, name) && !markFirst(column, text)
+    const QString code = name.trimmed();
+    if (!code.isEmpty() && !m_rows.locate({column}, {code}) && !findName(column, name) && !markFirst(column, code)
         && text.size() > m_rows.width(column)) { // no code: whoever was typing a name can correct it
         m_edits.first()->setText(name);
         search();
@@ -158,12 +159,20 @@ void PickList::search()
     showOk();
 }
 
+QList<std::pair<const char *, QString>> PickList::typed() const
+{
+    QList<std::pair<const char *, QString>> typed;
+    for (const Criterion &criterion : m_spec.criteria)
+        if (const QString text = m_search->text(criterion.control); !text.isEmpty())
+            typed.emplace_back(criterion.columns, text);
+    return typed;
+}
+
 QList<Row> PickList::matching() const
 {
     QList<std::pair<int, QRegularExpression>> wanted;
-    for (int i = 0; i < m_edits.size(); ++i)
-        if (const QString text = strip(m_edits.at(i)->text()); !text.isEmpty())
-            wanted.emplace_back(m_all.indexOf(m_spec.criteria[size_t(i)].columns), patternOf(text));
+    for (const auto &[column, text] : typed())
+        wanted.emplace_back(m_all.indexOf(column), patternOf(text));
     QList<Row> rows;
     for (const Row row : m_all)
         if (std::all_of(wanted.begin(), wanted.end(),

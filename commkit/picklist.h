@@ -48,6 +48,7 @@ protected:
 private:
     void load();
     void search();
+    QList<std::pair<const char *, QString>> typed() const; // for each column that is searched
     QList<Row> matching() const;
     bool isShared() const;
     void showOk();

@@ -208,7 +208,9 @@ TEST_F(Profiles, RightsAreStoredByPlace)
     insertData("USR", {{"UID", "BEN"}, {"PWD", "hash"}, {"GEN_ACC_RIGHTS", "1111"}});
     TfrmUser window("BEN");
     window.findChild<QToolButton *>("btnAddCmpy")->click();
-    window.findChild<TPopForm *>()->accept(); // the only company
+    auto *companies = window.findChild<TPopForm *>();
+    QTest::keyClicks(companies->findChild<QLineEdit *>("edtCmpyID"), " acme "); // as it may be pasted
+    companies->accept();
     window.findChild<CheckList *>("chklstGeneral")->item(1)->setCheckState(Qt::Checked);
     auto *service = window.findChild<QTabWidget *>("pgcRights")->widget(0);
     service->findChild<QCheckBox *>()->click();

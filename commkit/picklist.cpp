@@ -12,6 +12,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QVBoxLayout>
+#include <numeric>
 
 namespace {
 
@@ -29,12 +30,17 @@ QString plain(const QString &text)
 }
 
 // What begins so. "*" stands for any characters, "?" for one; at the end it is the last one.
-QRegularExpression patternOf(const QString &text)
+QRegularExpression patternOf(const QString &text, const QString &end = {})
 {
     const QString pattern = QRegularExpression::escape(plain(text)).replace("\\*", ".*").replace("\\?", ".");
-    return QRegularExpression("^" + pattern + (text.endsWith('?') ? "$" : ""),
+    return QRegularExpression("^" + pattern + (text.endsWith('?') ? "$" : end),
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
 }
+
+// What may stand behind a name in lists of codes: "Jakarta, Java", "Saint Petersburg (ex Leningrad)". Where none has the name
+// alone, words may too: "Frankfurt am Main" beside "Frankfurt/Oder". "Jakarta Pusat" is another name.
+constexpr char behindName[] = "(?=\\s*[,(/]|\\s-|$)";
+constexpr char behindAnyName[] = "(?=\\s*[,(/]|\\s(?-i:City|[^A-Z0-9])|$)";
 
 // The user's. Codes that it lacks come in English, and in any language when they were searched for.
 void keepOneLanguage(QList<Row> &rows, const char *code, bool searched)
@@ -154,8 +160,7 @@ void PickList::load()
 void PickList::search()
 {
     m_rows.open(m_table, {}, matching());
-    if (isShared())
-        m_grid->setCurrentIndex({});
+    m_grid->setCurrentIndex(m_grid->model().index(likeliest(), 0));
     showOk();
 }
 
@@ -183,19 +188,34 @@ QList<Row> PickList::matching() const
     return rows;
 }
 
-// London lies in two countries: Enter takes neither before one is chosen.
-bool PickList::isShared() const
+QList<int> PickList::beginning(const QString &name, const char *end, const char *column, QList<int> rows) const
 {
-    for (int i = 0; i < m_edits.size(); ++i) {
-        if (m_edits.at(i)->text().isEmpty() || m_rows.isEmpty())
-            continue;
-        const char *column = m_spec.criteria[size_t(i)].columns;
-        const QString first = m_rows.text(column, 0);
-        for (int row = 1; row < m_rows.recordCount(); ++row)
-            if (sameText(m_rows.text(column, row), first))
-                return true;
+    const QRegularExpression pattern = patternOf(name, end);
+    rows.removeIf([&](int row) { return !pattern.match(plain(m_rows.text(column, row))).hasMatch(); });
+    return rows;
+}
+
+// The row with the whole name goes before those that only begin so. Where several have it, as London does in two countries, the
+// user chooses.
+int PickList::likeliest() const
+{
+    QList<int> rows(m_rows.recordCount());
+    std::iota(rows.begin(), rows.end(), 0);
+    for (const auto &[column, text] : typed()) {
+        const bool isAlone = !beginning(text, "$", column, rows).isEmpty();
+        const char *end = !*m_spec.code ? "$" : isAlone ? behindName : behindAnyName;
+        if (const QList<int> whole = beginning(text, end, column, rows); !whole.isEmpty())
+            rows = whole;
     }
-    return false;
+    // Half a word stands for the first that begins so, unless others go on behind it: Shanghai has two airports.
+    const char *end = *m_spec.code ? "\\b" : "$";
+    for (const auto &[column, text] : typed()) {
+        const QString first = plain(m_rows.text(column, rows.value(0)));
+        const QString words = first.left(first.indexOf(QRegularExpression(end), text.size()));
+        if (beginning(words, end, column, rows).size() > 1)
+            return -1;
+    }
+    return rows.value(0);
 }
 
 // The row that has the text, else the first that begins with it. Without one, Enter takes no row that nobody chose.

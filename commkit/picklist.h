@@ -50,7 +50,9 @@ private:
     void search();
     QList<std::pair<const char *, QString>> typed() const; // for each column that is searched
     QList<Row> matching() const;
-    bool isShared() const;
+    // Which of these rows begin with the name, and go on in that way behind it.
+    QList<int> beginning(const QString &name, const char *end, const char *column, QList<int> rows) const;
+    int likeliest() const; // the row that Enter takes; -1: none
     void showOk();
     bool markFirst(const QString &column, const QString &text);
     bool findName(const QString &column, const QString &text);

@@ -290,9 +290,12 @@ TEST_F(PickerTest, PortsAreFoundByWildcards)
 TEST_F(PickerTest, APortIsTakenForTheWholeNameOrNotAtAll)
 {
     insertRows("PORT", {"LANG_ID", "PORT", "LOCATION"},
-        {{"en", "BRSAO", "Sao Paulo"}, {"en", "CALOD", "London"}, {"en", "DKCPH", "Kobenhavn"}, {"en", "FIHEL", "Helsinki"},
-            {"en", "GBLON", "London"}, {"en", "IDJKT", "Jakarta, Java"}, {"en", "IDJPU", "Jakarta Pusat"},
-            {"en", "SEHEL", "Helsingborg"}});
+        {{"en", "BRSAO", "Sao Paulo"}, {"en", "CALOD", "London"}, {"en", "CLSCL", "Santiago"},
+            {"en", "CUSCU", "Santiago de Cuba"}, {"en", "DEFFO", "Frankfurt/Oder"}, {"en", "DEFRA", "Frankfurt am Main"},
+            {"en", "CNHQ1", "Shanghai Hongqiao"}, {"en", "CNPV1", "Shanghai Pudong"}, {"en", "DKCPH", "Kobenhavn"},
+            {"en", "FIHEL", "Helsinki"}, {"en", "GBLON", "London"}, {"en", "IDJKT", "Jakarta, Java"},
+            {"en", "IDJPU", "Jakarta Pusat"}, {"en", "RULED", "Saint Petersburg (ex Leningrad)"}, {"en", "SEHEL", "Helsingborg"},
+            {"en", "USPIE", "Saint Petersburg"}});
     struct Case
     {
         const char *field, *more;
@@ -300,9 +303,12 @@ TEST_F(PickerTest, APortIsTakenForTheWholeNameOrNotAtAll)
         const char *taken, *shown;
     };
     const Qt::Key down = Qt::Key_Down, enter = Qt::Key_Return;
-    for (const Case &one : QList<Case> {{"HELSIn", "ki", {enter}, "FIHEL", ""}, {"JAKARt", "a", {down, enter}, "IDJKT", ""},
+    for (const Case &one : QList<Case> {{"HELSIn", "ki", {enter}, "FIHEL", ""}, {"JAKARt", "a", {enter}, "IDJKT", ""},
              {"Sa\u0303o Pa", "ulo", {enter}, "BRSAO", ""}, {"K\u00d8BENh", "avn", {enter}, "DKCPH", ""},
              {"LONDOn", "", {enter}, "", "london"}, {"LONDOn", "", {down, down, enter}, "GBLON", ""},
+             {"SAINT ", "Petersburg", {enter}, "", "saint Petersburg"}, {"SAINT ", "Pe", {enter}, "", "saint Pe"},
+             {"SAINT PETERSBURG (", "", {enter}, "RULED", ""}, {"FRANKf", "urt", {enter}, "", "frankfurt"},
+             {"SANTIa", "go", {enter}, "CLSCL", ""}, {"SHANGh", "ai", {enter}, "", "shanghai"},
              {"HELSIn", "kx", {down, enter}, "", "helsinkx"}, {"HNOG K", "ong", {enter, down, enter}, "", "hnog kong"},
              {" fihel ", "", {enter}, "FIHEL", ""}, {"JAKARTA,\nJava\n", "", {enter}, "IDJKT", ""}}) {
         taken.clear();

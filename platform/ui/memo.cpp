@@ -77,6 +77,15 @@ void Memo::insertFromMimeData(const QMimeData *source)
     insertPlainText(text.replace(breaks, " "));
 }
 
+// Qt scrolls on after text was dragged out quickly, and would drag it once more: the next click would drop it there.
+void Memo::timerEvent(QTimerEvent *event)
+{
+    if (QGuiApplication::mouseButtons() & Qt::LeftButton)
+        return QPlainTextEdit::timerEvent(event);
+    QMouseEvent release(QEvent::MouseButtonRelease, {}, {}, Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+    mouseReleaseEvent(&release); // which ends the scrolling
+}
+
 void Memo::keyPressEvent(QKeyEvent *event)
 {
     const int key = event->key();

@@ -103,7 +103,7 @@ void Binding::hold(const QString &text)
 
 void Binding::takeBack()
 {
-    m_input.takeBack(QString(m_held));
+    m_input.takeBack(m_held);
 }
 
 // What nobody has changed stays as it is, and a search that takes over gets all that was typed.
@@ -164,6 +164,7 @@ void Binding::flush()
     if (m_data->fieldType(m_spec.column) != Type::Text)
         m_data->setText(m_spec.column, "0");
     load();
+    m_input.takeBack(text()); // the next digit replaces the 0
 }
 
 void Binding::setReadOnly(bool readOnly)

@@ -46,7 +46,7 @@ private:
     void applyReadOnly();
     bool isFree() const { return !*m_spec.column; }
     bool isOpen() const { return m_data && m_data->isActive() && m_data->hasField(m_spec.column); }
-    // A control that is being deleted loses the focus, too, when it is a bare widget already.
+    // A control that is being deleted is a bare widget already when it loses the focus, and a cell's text is asked for.
     bool isGone() const { return m_control->metaObject() == &QWidget::staticMetaObject; }
     bool hasRow() const { return m_data && m_data->isActive() && m_data->recNo() >= 0; }
 

@@ -73,7 +73,7 @@ public:
     void post();
     void cancel(); // takes back what wasn't posted
     void remove();
-    // Does this to each row of which that is true, as the current one. Whoever types in another row goes on there.
+    // Changes each such row as the current one, without leaving the row in which the user is typing.
     void changeWhere(const std::function<bool(int row)> &condition, const std::function<void()> &change);
     void updateBatch(); // posts, then writes everything pending in one transaction
     void cancelBatch(); // takes back everything pending

@@ -7,7 +7,6 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QMetaMethod>
 #include <QScopedValueRollback>
 #include <QShortcut>
 
@@ -51,8 +50,8 @@ bool CellDelegate::eventFilter(QObject *object, QEvent *event)
     auto *editor = static_cast<QWidget *>(object);
     auto *binding = editor->findChild<Binding *>();
     const QWidget *typing = editor->window()->focusWidget();
-    // A click into the table comes yet: see Grid::focusInEvent().
-    const bool isClicked = typing == parent() && event->type() == QEvent::FocusOut
+    // A click into the table comes yet: see Grid::focusInEvent(). Other tables close the cell.
+    const bool isClicked = typing == parent() && qobject_cast<const Grid *>(typing) && event->type() == QEvent::FocusOut
         && static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason;
     if (event->type() == QEvent::FocusOut && (isClicked || typing == editor || (!typing && !binding->text().isEmpty()))) {
         emit commitData(editor);
@@ -208,6 +207,8 @@ void Grid::setRows(DataSet *rows, std::span<const GridColumn> columns, const std
     if (m_rows)
         m_rows->disconnect(this);
     m_rows = rows;
+    if (rows) // before the model hears of it
+        connect(rows, &DataSet::opened, this, [this] { m_column = -1; });
     QStringList titles;
     QList<CodeList> codes;
     for (const GridColumn &column : columns) {
@@ -275,28 +276,23 @@ void Grid::editRow(int row)
     setFocus();
     setCurrentIndex(cell);
     edit(cell);
-}
-
-// Some grids have a fixed number of rows, others get theirs from a field or a dialog.
-bool Grid::takesNewRows() const
-{
-    static const QMetaMethod append = QMetaMethod::fromSignal(&Grid::appendRequested);
-    return m_model->editable && !m_model->column(firstColumn()).fixed && isSignalConnected(append);
+    scrollTo(cell); // the view knows only now how far it reaches
 }
 
 // Typing replaces what the user has chosen, and nothing else.
 bool Grid::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
 {
-    const bool replaces = m_chosen.isValid() && m_chosen == index;
-    if (trigger == AnyKeyPressed && !replaces && state() != EditingState && takesNewRows()) {
-        emit appendRequested();
-        if (QWidget *cell = indexWidget(currentIndex()))
-            QCoreApplication::sendEvent(cell, event);
-        return true;
-    }
     if (trigger != SelectedClicked)
         stopWaiting();
-    return QTableView::edit(index, trigger, event);
+    if (trigger != AnyKeyPressed || state() == EditingState)
+        return QTableView::edit(index, trigger, event);
+    if (m_model->editable && !m_model->column(0).fixed && !m_chosen)
+        emit appendRequested();
+    else if (!QTableView::edit(index, trigger, nullptr))
+        return false;
+    if (QWidget *cell = indexWidget(currentIndex())) // Qt would keep what a dead key has made from it
+        QCoreApplication::sendEvent(cell, event);
+    return true;
 }
 
 // Qt waits for the second click of a double click, and then opens the cell: it would lose what is typed meanwhile, or take the
@@ -319,26 +315,50 @@ void Grid::flush()
     }
 }
 
+bool Grid::isTypedInto() const
+{
+    const QWidget *field = window()->focusWidget();
+    return field && field != this && parentWidget()->isAncestorOf(field);
+}
+
 void Grid::keepTyping(const std::function<void()> &save)
 {
+    const bool isOpen = state() == EditingState;
+    const QPointer<QWidget> field = window()->focusWidget();
     commitData(indexWidget(currentIndex()));
     const auto *line = qobject_cast<QLineEdit *>(indexWidget(currentIndex()));
     const QString typed = line ? line->text() : QString();
+    const bool replaces = !line || line->selectedText() == typed;
     const int caret = line ? line->cursorPosition() : 0, column = currentIndex().column();
     const QVariant stored = currentIndex().data(Qt::EditRole);
     const qint64 row = m_rows->bookmark();
     save();
-    if (window()->focusWidget() != this)
+    if (row && !m_rows->goTo(row)) { // nothing was typed into it yet
+        emit appendRequested();
+        if (isOpen)
+            goOnIn(m_model->index(m_rows->recNo(), column));
+        else if (field)
+            field->setFocus();
         return;
-    if (!m_rows->goTo(row)) // nothing was typed into it yet
-        return emit appendRequested();
-    const QModelIndex cell = m_model->index(m_rows->recNo(), column);
-    edit(cell);
-    auto *again = qobject_cast<QLineEdit *>(indexWidget(cell));
-    if (!again || cell.data(Qt::EditRole) != stored)
+    }
+    if (!isOpen || window()->focusWidget() != this)
+        return;
+    edit(currentIndex());
+    auto *again = qobject_cast<QLineEdit *>(indexWidget(currentIndex()));
+    if (!again || replaces || currentIndex().data(Qt::EditRole) != stored)
         return;
     again->setText(typed); // "12." and the blank behind a word aren't stored, but typing goes on behind them
     again->setCursorPosition(caret);
+}
+
+void Grid::goOnIn(const QModelIndex &cell)
+{
+    if (QWidget *open = indexWidget(currentIndex())) {
+        commitData(open);
+        QTableView::closeEditor(open, QAbstractItemDelegate::NoHint);
+    }
+    setCurrentIndex(cell);
+    edit(cell);
 }
 
 // The rows have changed under an open cell, which goes with its editor: the keyboard stays here.
@@ -352,18 +372,25 @@ void Grid::reset()
 
 void Grid::follow()
 {
-    if (m_following || !m_rows || !m_rows->isActive() || m_rows->recNo() < 0 || m_rows->recNo() >= m_model->rowCount())
+    if (m_following || !m_rows)
+        return;
+    if (m_chosen != m_rows->bookmark())
+        m_chosen = 0;
+    if (!m_rows->isActive() || m_rows->recNo() < 0 || m_rows->recNo() >= m_model->rowCount())
         return;
     if (currentIndex().row() == m_rows->recNo())
         return;
     m_following = true;
-    setCurrentIndex(m_model->index(m_rows->recNo(), currentIndex().isValid() ? currentIndex().column() : firstColumn()));
+    const bool isNowhere = m_column < 0 || isColumnHidden(m_column);
+    setCurrentIndex(m_model->index(m_rows->recNo(), isNowhere ? firstColumn() : m_column));
     m_following = false;
 }
 
 void Grid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
     QTableView::currentChanged(current, previous);
+    if (current.isValid())
+        m_column = current.column();
     if (m_following || !m_rows || !current.isValid() || current.row() == m_rows->recNo())
         return;
     m_following = true;
@@ -389,7 +416,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
         flush();
         if (m_model->rowCount() == rows) // else it has led out of a new row, which is gone, to the one before
             QTableView::keyPressEvent(event);
-        m_chosen = currentIndex();
+        if (key >= Qt::Key_Left && key <= Qt::Key_Down)
+            choose(currentIndex().row());
     } else {
         QTableView::keyPressEvent(event);
     }
@@ -407,20 +435,40 @@ void Grid::focusOutEvent(QFocusEvent *event)
 {
     stopWaiting();
     if (window()->focusWidget() != this) // to another field, not to another window
-        m_chosen = QModelIndex();
+        m_chosen = 0;
     QTableView::focusOutEvent(event);
+}
+
+void Grid::choose(int row)
+{
+    m_chosen = m_rows && m_rows->recNo() == row ? m_rows->bookmark() : 0;
 }
 
 void Grid::mousePressEvent(QMouseEvent *event)
 {
     const QModelIndex cell = indexAt(event->pos());
-    if (state() == EditingState && (!cell.isValid() || cell == currentIndex()))
+    const int row = cell.row(), column = cell.column(), rows = m_model->rowCount();
+    QWidget *open = indexWidget(currentIndex());
+    if (open && (!cell.isValid() || cell == currentIndex()))
         return;
+    if (open && row == currentIndex().row() && cell.flags() & Qt::ItemIsEditable)
+        return goOnIn(cell);
     flush();
-    QTableView::mousePressEvent(event);
-    m_chosen = indexAt(event->pos());
+    if (m_model->rowCount() == rows)
+        QTableView::mousePressEvent(event);
+    else // an empty row is gone, and others have moved below the mouse
+        setCurrentIndex(m_model->index(row, column));
+    choose(row);
 }
 
+// The second click means the cell of the first one, whatever lies below the mouse now.
+void Grid::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (!m_chosen || event->button() != Qt::LeftButton || !edit(currentIndex(), DoubleClicked, event))
+        QTableView::mouseDoubleClickEvent(event);
+}
+
+// A drag that begins beside an open cell would end its editing, but leave its editor there.
 void Grid::mouseMoveEvent(QMouseEvent *event)
 {
     if (state() != EditingState)
@@ -462,7 +510,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     QTableView::closeEditor(editor, leaves ? QAbstractItemDelegate::NoHint : hint);
     if (state() == EditingState || !m_rows)
         return;
-    m_chosen = hint == QAbstractItemDelegate::RevertModelCache ? currentIndex() : QModelIndex();
+    choose(hint == QAbstractItemDelegate::RevertModelCache ? currentIndex().row() : -1);
     bool empty = m_rows->state() == DataSet::State::Insert;
     for (int i = 0; empty && i < m_model->columnCount(); ++i)
         empty = m_rows->text(m_model->column(i).column).isEmpty();

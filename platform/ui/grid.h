@@ -25,7 +25,7 @@ struct GridColumn
     int maxLength = 0;
     const char *picture = "";
     bool upperCase = false;
-    bool fixed = false; // never typed into
+    bool fixed = false; // never typed into; where the first column is, so are the rows, or they come from a field or a dialog
     bool spare = false; // hidden while no row has a text in it
 };
 
@@ -107,8 +107,9 @@ public:
     using QTableView::edit;
     void editRow(int row); // in its first cell
     void flush(); // closes an open cell editor and keeps its text
-    bool isTyping() const { return state() == EditingState; } // in an open cell
-    void keepTyping(const std::function<void()> &save); // which closes the cell: it is opened again, as it was typed
+    bool isTypedInto() const; // in an open cell, or in the fields of the current row beside the grid
+    // A save closes an open cell, and takes out an empty row: afterwards the cell is open as it was, or a row is new again.
+    void keepTyping(const std::function<void()> &save);
     void reset() override;
 
 signals:
@@ -122,6 +123,7 @@ protected:
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
@@ -134,12 +136,14 @@ protected:
 private:
     void follow(); // shows the dataset's current row as current
     int firstColumn() const; // where typing begins
-    bool takesNewRows() const; // that begin with what is typed
+    void goOnIn(const QModelIndex &cell); // of the same row, as Tab does: it stays, though it may still be empty
+    void choose(int row); // of the current cell; -1: none
     void stopWaiting();
     void share();
     QPointer<DataSet> m_rows;
     GridModel *m_model;
-    QPersistentModelIndex m_chosen; // by the user, with a click or an arrow key, until he goes elsewhere
+    qint64 m_chosen = 0; // row whose current cell the user has chosen, with a click or an arrow key, until he goes elsewhere
+    int m_column = -1; // of the current cell, also when other rows go
     QString m_emptyText;
     bool m_following = false;
 };

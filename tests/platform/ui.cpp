@@ -11,6 +11,7 @@
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QSignalSpy>
+#include <QStandardItemModel>
 #include <QTest>
 #include <QToolButton>
 #include <QToolTip>
@@ -393,6 +394,11 @@ TEST_F(FormTest, TypingGoesOnWhereItWasAfterALookIntoAnotherWindow)
     show(page);
     type("5"); // still behind the refused point
     EXPECT_EQ(version->text(), "12");
+    version->selectAll();
+    type("-");
+    form.flush(); // makes a number of it
+    type("7");
+    EXPECT_EQ(version->text(), "7");
 }
 
 TEST_F(FormTest, WhatIsDraggedIntoAFieldStaysWhereItCameFrom)
@@ -513,7 +519,7 @@ TEST_F(FormTest, WhatATypedTextMakesSuperfluousKeepsItsPlace)
 
 TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
 {
-    constexpr GridColumn columns[] = {{.column = "CARGO_ID", .title = "", .fixed = true}, {"DOC_REF", "", 10}};
+    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}, {.column = "CARGO_ID", .title = "", .fixed = true}};
     DataSet documents;
     documents.open("M_SD", {{"UMR", "U"}});
     Grid grid(&page);
@@ -551,7 +557,7 @@ TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
     type("", Qt::Key_Insert);
     type("", Qt::Key_Tab); // nothing typed
     EXPECT_EQ(documents.recordCount(), 2);
-    const QModelIndex first = grid.model().index(0, 1);
+    const QModelIndex first = grid.model().index(0, 0);
     grid.setCurrentIndex(first);
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.visualRect(first).center());
     QTest::keyClick(&grid, 'E'); // at once
@@ -562,16 +568,16 @@ TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)
 
 TEST_F(FormTest, TypingReplacesNoCellThatNobodyChose)
 {
-    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}};
-    DataSet documents;
+    constexpr GridColumn columns[] = {{"CONTAINER_NO", "", 10}, {"WAGON_NO", "", 10}};
+    DataSet equipment;
     Grid grid(&page);
     grid.resize(300, 400);
-    grid.setRows(&documents, columns, [](const char *) { return QString(); });
+    grid.setRows(&equipment, columns, [](const char *) { return QString(); });
     grid.setEditable(true);
     QObject::connect(&grid, &Grid::appendRequested, [&] {
         grid.flush();
-        documents.append();
-        grid.editRow(documents.recNo());
+        equipment.append();
+        grid.editRow(equipment.recNo());
     });
     QLineEdit field(&page);
     field.show();
@@ -586,21 +592,21 @@ TEST_F(FormTest, TypingReplacesNoCellThatNobodyChose)
             QTest::keyClick(QApplication::focusWidget(), key);
     };
     const auto click = [&](const QPoint &at) { QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, at); };
-    const auto clickRow = [&](int row) { click(grid.visualRect(grid.model().index(row, 0)).center()); };
+    const auto clickRow = [&](int row, int column = 0) { click(grid.visualRect(grid.model().index(row, column)).center()); };
     const QPoint beside(150, 300);
     const auto rowsAfter = [&](const std::function<void()> &steps) {
-        documents.open("M_SD", {{"UMR", "U"}});
+        equipment.open("M_EQPT", {{"UMR", "U"}});
         grid.setFocus();
         press("A", enter);
         steps();
         grid.flush();
         QStringList all;
-        for (int row = 0; row < documents.recordCount(); ++row)
-            all << documents.text("DOC_REF", row);
+        for (int row = 0; row < equipment.recordCount(); ++row)
+            all << equipment.text("CONTAINER_NO", row) + equipment.text("WAGON_NO", row);
         return all.join(' ');
     };
     EXPECT_EQ(rowsAfter([&] { press("B", enter), press("C", enter); }), "A B C"); // as fast as a scanner types
-    EXPECT_EQ(rowsAfter([&] { press("B", enter), documents.remove(), press("C"); }), "A C");
+    EXPECT_EQ(rowsAfter([&] { press("B", enter), equipment.remove(), press("C"); }), "A C");
     EXPECT_EQ(rowsAfter([&] { press("", add), press("", enter), press("B"); }), "A B");
     EXPECT_EQ(rowsAfter([&] { press("", add), press("", Qt::Key_Escape), press("B"); }), "A B");
     EXPECT_EQ(rowsAfter([&] { press("B"), field.setFocus(), grid.setFocus(Qt::TabFocusReason), press("C"); }), "A B C");
@@ -612,9 +618,84 @@ TEST_F(FormTest, TypingReplacesNoCellThatNobodyChose)
     EXPECT_EQ(rowsAfter([&] { press("B", enter), press("", Qt::Key_Up), press("C"); }), "C B");
     EXPECT_EQ(rowsAfter([&] { press("", add), press("", Qt::Key_Up), press("B"); }), "B");
     EXPECT_EQ(rowsAfter([&] { clickRow(0), press("B", Qt::Key_Escape), press("C"); }), "C");
+    EXPECT_EQ(rowsAfter([&] {
+        clickRow(0);
+        QInputMethodEvent accent;
+        accent.setCommitString("E"); // what a dead key has made
+        QCoreApplication::sendEvent(&grid, &accent);
+        press("F");
+    }),
+        "EF");
+    // Who is in another column stays there.
+    EXPECT_EQ(rowsAfter([&] { press("", add), clickRow(1, 1), press("W"); }), "A W");
+    const auto save = [&](const std::function<bool(int row)> &drops) {
+        grid.keepTyping([&] {
+            grid.flush();
+            equipment.changeWhere(drops, [&] { equipment.remove(); });
+        });
+    };
+    EXPECT_EQ(rowsAfter([&] {
+        press("B", Qt::Key_Tab), press("1");
+        save([](int row) { return row == 0; });
+        press("2", enter), press("", Qt::Key_Up);
+        save([](int) { return false; });
+        press("3");
+    }),
+        "B3");
+    EXPECT_EQ(rowsAfter([&] {
+        press("", add), press("", Qt::Key_Tab);
+        save([](int row) { return row == 1; });
+        press("W");
+    }),
+        "A W");
+    // An empty row that goes moves no other below the mouse.
+    rowsAfter([&] {
+        for (int row = 1; row < 40; ++row)
+            equipment.append({{"CONTAINER_NO", row}});
+        press("", add), grid.scrollToTop(), clickRow(2), press("C");
+    });
+    EXPECT_EQ(equipment.text("CONTAINER_NO", 2), "C");
+    rowsAfter([&] {
+        for (int row = 1; row < 40; ++row)
+            equipment.append({{"CONTAINER_NO", row}});
+        press("", add);
+        const QPoint at = grid.visualRect(grid.model().index(38, 0)).center();
+        click(at), QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, at), press("D");
+    });
+    EXPECT_EQ(equipment.text("CONTAINER_NO", 38), "D");
     // The second click that would open the cell doesn't come.
     EXPECT_EQ(rowsAfter([&] { clickRow(0), field.setFocus(), QTest::qWait(QApplication::doubleClickInterval() + 50); }), "A");
     EXPECT_TRUE(field.hasFocus());
+}
+
+// Only a Grid gives the keyboard back to its open cell.
+TEST_F(FormTest, AnotherTableClosesItsCellOnAClickBesideTheRows)
+{
+    struct Delegate : CellDelegate
+    {
+        using CellDelegate::CellDelegate;
+        QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &) const override
+        {
+            return line(parent, {});
+        }
+    };
+    QStandardItemModel numbers(2, 1);
+    numbers.setItem(0, new QStandardItem("1"));
+    numbers.setItem(1, new QStandardItem("44"));
+    QTableView table(&page);
+    table.resize(300, 300);
+    table.setModel(&numbers);
+    table.setItemDelegate(new Delegate(&table));
+    table.setEditTriggers(QAbstractItemView::AllEditTriggers);
+    table.show();
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, table.visualRect(numbers.index(0, 0)).center());
+    QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, QPoint(150, 250));
+    for (const char digit : {'4', '5'})
+        QTest::keyClick(QApplication::focusWidget(), digit);
+    table.setCurrentIndex({});
+    EXPECT_EQ(numbers.item(0)->text() + " " + numbers.item(1)->text(), "45 44");
 }
 
 TEST_F(FormTest, AClickBesideTheRowsLeavesThemSelected)

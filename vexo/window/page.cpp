@@ -58,12 +58,10 @@ void EditorPage::addSaveAndCancel()
 
 void EditorPage::saveWhileTyping()
 {
-    const QList<Grid *> grids = findChildren<Grid *>();
-    const auto typed = std::find_if(grids.begin(), grids.end(), [](const Grid *grid) { return grid->isTyping(); });
-    if (typed == grids.end())
-        save();
-    else
-        (*typed)->keepTyping([this] { save(); });
+    for (Grid *grid : findChildren<Grid *>())
+        if (grid->isTypedInto())
+            return grid->keepTyping([this] { save(); });
+    save();
 }
 
 void EditorPage::addScrolled(QWidget *sheet)

@@ -254,7 +254,9 @@ QTableView *gridOf(DocumentTable *table)
     grid->setModel(table);
     grid->setWordWrap(false);
     grid->setItemDelegate(new NumberDelegate(grid));
-    grid->setEditTriggers(QAbstractItemView::AllEditTriggers);
+    // A click on the current cell would open it only later, and lose what is typed meanwhile.
+    QAbstractItemView::EditTriggers triggers = QAbstractItemView::AllEditTriggers;
+    grid->setEditTriggers(triggers.setFlag(QAbstractItemView::SelectedClicked, false));
     grid->horizontalHeader()->setSectionsMovable(true);
     grid->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     const int letter = grid->fontMetrics().averageCharWidth();

@@ -207,6 +207,7 @@ void Grid::setRows(DataSet *rows, std::span<const GridColumn> columns, const std
     if (m_rows)
         m_rows->disconnect(this);
     m_rows = rows;
+    m_column = -1;
     if (rows) // before the model hears of it
         connect(rows, &DataSet::opened, this, [this] { m_column = -1; });
     QStringList titles;

@@ -722,4 +722,14 @@ TEST_F(FormTest, AClickBesideTheRowsLeavesThemSelected)
     EXPECT_EQ(click(below), 2);
     EXPECT_EQ(click(row(2)), 1);
     EXPECT_EQ(click(below), 1);
+
+    // Nor does the current row go with the column in which it was clicked.
+    constexpr GridColumn more[] = {{"DOC_REF", "", 10}, {"SD_ID", "", 10}};
+    const auto show = [&](std::span<const GridColumn> shown) {
+        grid.setRows(&documents, shown, [](const char *) { return QString(); });
+    };
+    show(more);
+    click(grid.visualRect(grid.model().index(1, 1)).center());
+    show(columns);
+    EXPECT_EQ(grid.currentIndex().row(), 1);
 }

@@ -55,7 +55,7 @@ bool CellDelegate::eventFilter(QObject *object, QEvent *event)
         && static_cast<QFocusEvent *>(event)->reason() == Qt::MouseFocusReason;
     if (event->type() == QEvent::FocusOut && (isClicked || typing == editor || (!typing && !binding->text().isEmpty()))) {
         emit commitData(editor);
-        return false;
+        return isClicked; // the line gets the focus back, and keeps what is selected in it
     }
     if (event->type() == QEvent::WindowActivate && typing != editor) { // a finding has led elsewhere meanwhile
         emit commitData(editor);

@@ -613,6 +613,7 @@ TEST_F(FormTest, TypingReplacesNoCellThatNobodyChose)
     EXPECT_EQ(rowsAfter([&] { clickRow(0), click(beside), press("B"); }), "A B");
     // An open cell goes on after a click that meets no other.
     EXPECT_EQ(rowsAfter([&] { press("B"), click(beside), press("C"); }), "A BC");
+    EXPECT_EQ(rowsAfter([&] { clickRow(0), press("", Qt::Key_F2), click(beside), press("B"); }), "B"); // all was selected
     // Chosen ones are replaced.
     EXPECT_EQ(rowsAfter([&] { press("B"), clickRow(0), press("C"); }), "C B");
     EXPECT_EQ(rowsAfter([&] { press("B", enter), press("", Qt::Key_Up), press("C"); }), "C B");

@@ -1,5 +1,6 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/secrets.h"
+#include "host/security/installkeys.h"
 #include "host/security/issuekeys.h"
 #include "host/transport.h"
 #include "platform/data/records.h"
@@ -69,8 +70,8 @@ protected:
                 return;
             auto *button = dialog->findChild<QPushButton *>("btnCancel");
             if (typed) {
-                if (button->text() == "Close") // the failures were read
-                    button->click();
+                if (button->text() == "Close" || !dialog->findChild<QLabel *>("lblProblem")->text().isEmpty())
+                    button->click(); // the failures were read, or no key was opened
                 return;
             }
             typed = true;
@@ -392,6 +393,12 @@ TEST_F(SigningTest, ACompanySignsWithTheKeyOfAnotherThatItsSettingsName)
     insertData("CMPY_C", {{"SID", "DEMO002"}, {"EMAIL", "b@b"}, {"SIGNCA", key.authority}, {"SIGNSN", key.serialNumber}});
     const MessageAnswers answers;
     EXPECT_EQ(outcomes(sign({manifest("B1", "DEMO002")})), QList<int> {SignResult::Signed});
+    // A copy of its own opens with its own pass phrase.
+    const QString file = selectRow("SIGN_KEY", {{"SID", "DEMO001"}}).text("FILENAME");
+    openssl({"pkcs12", "-in", file, "-passin", "pass:secret", "-nodes", "-out", "key.pem"});
+    installSigningKey(openssl({"pkcs12", "-export", "-in", "key.pem", "-passout", "pass:other"}), "other", "DEMO002");
+    EXPECT_EQ(outcomes(sign({manifest("B2", "DEMO002")})), QList<int> {SignResult::Skipped});
+    EXPECT_EQ(outcomes(sign({{"EMCM01", {"B2"}}}, "other")), QList<int> {SignResult::Signed});
 }
 
 TEST_F(SigningTest, AfterAFailureTheUserMayStop)

@@ -148,8 +148,11 @@ void SignDialog::sign()
             SecurityManager &security = *Host::instance().security;
             const KeyEntry &chosen = line.keys.at(line.key->currentIndex());
             const QString passPhrase = singleLine(line.passPhrase->text());
-            const KeyEntry entry =
-                security.signingKey(line.company, chosen.authority, chosen.serialNumber, passPhrase).value_or(chosen);
+            // A company's own copy opens with its own pass phrase only. Of others' copies the pass phrase says which one is meant.
+            std::optional<KeyEntry> copy;
+            if (!sameText(chosen.company, line.company))
+                copy = security.signingKey(line.company, chosen.authority, chosen.serialNumber, passPhrase);
+            const KeyEntry &entry = copy ? *copy : chosen;
             m_opened[foldKey(line.company)] = {entry, security.open(entry, passPhrase)};
         } catch (const Error &error) {
             return refuse(line, line.name + ": " + error.text());

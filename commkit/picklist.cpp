@@ -16,17 +16,18 @@
 
 namespace {
 
-// Lists have most names in plain letters: "Goteborg", "Kobenhavn".
+// Lists have most names in plain letters, "Goteborg" and "Kobenhavn", and some with a hyphen: "Saint-John".
 QString plain(const QString &text)
 {
-    static const QRegularExpression accents("\\p{Mn}");
-    if (std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 128; }))
-        return text;
-    QString letters = text.normalized(QString::NormalizationForm_D).remove(accents);
-    for (const auto &[letter, plain] :
-        {std::pair("ø", "o"), {"æ", "ae"}, {"œ", "oe"}, {"ß", "ss"}, {"ł", "l"}, {"đ", "d"}, {"ð", "d"}, {"þ", "th"}, {"ı", "i"}})
-        letters.replace(letter, plain, Qt::CaseInsensitive);
-    return letters;
+    static const QRegularExpression accents("\\p{Mn}"), hyphen("(?<=\\w)-");
+    QString letters = text;
+    if (std::any_of(text.begin(), text.end(), [](QChar c) { return c.unicode() > 127; })) {
+        letters = text.normalized(QString::NormalizationForm_D).remove(accents);
+        for (const auto &[letter, plain] : {std::pair("ø", "o"), {"æ", "ae"}, {"œ", "oe"}, {"ß", "ss"}, {"ł", "l"}, {"đ", "d"},
+                 {"ð", "d"}, {"þ", "th"}, {"ı", "i"}})
+            letters.replace(letter, plain, Qt::CaseInsensitive);
+    }
+    return letters.contains('-') ? letters.replace(hyphen, " ") : letters;
 }
 
 // What begins so. "*" stands for any characters, "?" for one; at the end it is the last one.
@@ -114,10 +115,15 @@ void PickList::open(const QString &column, const QString &text)
     reset();
     const QString name = singleLine(text).toLower(); // a field for codes makes capitals of what is typed
     const QString code = name.trimmed();
-    if (!code.isEmpty() && !m_rows.locate({column}, {code}) && !findName(column, name) && !markFirst(column, code)
-        && text.size() > m_rows.width(column)) { // no code: whoever was typing a name can correct it
+    const bool isLong = text.size() > m_rows.width(column); // more than a code: somebody is typing a name
+    // GRAND is a code, but behind "Grand " he goes on with "Haven".
+    const bool isName = isLong && !beginning(name, "", m_spec.criteria.front().columns, all()).isEmpty();
+    const bool isKnown = code.isEmpty() || (!isName && m_rows.locate({column}, {code})) || findName(column, name);
+    if (!isKnown && isLong) { // he can correct it
         m_edits.first()->setText(name);
         search();
+    } else if (!isKnown) {
+        markFirst(column, code);
     }
     m_edits.first()->setFocus();
     Show();
@@ -188,6 +194,13 @@ QList<Row> PickList::matching() const
     return rows;
 }
 
+QList<int> PickList::all() const
+{
+    QList<int> rows(m_rows.recordCount());
+    std::iota(rows.begin(), rows.end(), 0);
+    return rows;
+}
+
 QList<int> PickList::beginning(const QString &name, const char *end, const char *column, QList<int> rows) const
 {
     const QRegularExpression pattern = patternOf(name, end);
@@ -199,8 +212,7 @@ QList<int> PickList::beginning(const QString &name, const char *end, const char 
 // user chooses.
 int PickList::likeliest() const
 {
-    QList<int> rows(m_rows.recordCount());
-    std::iota(rows.begin(), rows.end(), 0);
+    QList<int> rows = all();
     for (const auto &[column, text] : typed()) {
         const bool isAlone = !beginning(text, "$", column, rows).isEmpty();
         const char *end = !*m_spec.code ? "$" : isAlone ? behindName : behindAnyName;

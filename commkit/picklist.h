@@ -50,6 +50,7 @@ private:
     void search();
     QList<std::pair<const char *, QString>> typed() const; // for each column that is searched
     QList<Row> matching() const;
+    QList<int> all() const; // that match
     // Which of these rows begin with the name, and go on in that way behind it.
     QList<int> beginning(const QString &name, const char *end, const char *column, QList<int> rows) const;
     int likeliest() const; // the row that Enter takes; -1: none

@@ -290,12 +290,13 @@ TEST_F(PickerTest, PortsAreFoundByWildcards)
 TEST_F(PickerTest, APortIsTakenForTheWholeNameOrNotAtAll)
 {
     insertRows("PORT", {"LANG_ID", "PORT", "LOCATION"},
-        {{"en", "BRSAO", "Sao Paulo"}, {"en", "CALOD", "London"}, {"en", "CLSCL", "Santiago"},
+        {{"en", "BRSAO", "Sao Paulo"}, {"en", "CALOD", "London"}, {"en", "CASJB", "Saint-John"}, {"en", "CLSCL", "Santiago"},
             {"en", "CUSCU", "Santiago de Cuba"}, {"en", "DEFFO", "Frankfurt/Oder"}, {"en", "DEFRA", "Frankfurt am Main"},
             {"en", "CNHQ1", "Shanghai Hongqiao"}, {"en", "CNPV1", "Shanghai Pudong"}, {"en", "DKCPH", "Kobenhavn"},
-            {"en", "FIHEL", "Helsinki"}, {"en", "GBLON", "London"}, {"en", "IDJKT", "Jakarta, Java"},
-            {"en", "IDJPU", "Jakarta Pusat"}, {"en", "RULED", "Saint Petersburg (ex Leningrad)"}, {"en", "SEHEL", "Helsingborg"},
-            {"en", "USPIE", "Saint Petersburg"}});
+            {"en", "FIHEL", "Helsinki"}, {"en", "GBLON", "London"}, {"en", "GRAND", "Andros"}, {"en", "DEGGE", "Gro\u00df-Gerau"},
+            {"en", "IDJKT", "Jakarta, Java"}, {"en", "IDJPU", "Jakarta Pusat"},
+            {"en", "RULED", "Saint Petersburg (ex Leningrad)"}, {"en", "SEHEL", "Helsingborg"}, {"en", "USGHN", "Grand Haven"},
+            {"en", "USJHH", "Saint John"}, {"en", "USPIE", "Saint Petersburg"}});
     struct Case
     {
         const char *field, *more;
@@ -310,7 +311,10 @@ TEST_F(PickerTest, APortIsTakenForTheWholeNameOrNotAtAll)
              {"SAINT PETERSBURG (", "", {enter}, "RULED", ""}, {"FRANKf", "urt", {enter}, "", "frankfurt"},
              {"SANTIa", "go", {enter}, "CLSCL", ""}, {"SHANGh", "ai", {enter}, "", "shanghai"},
              {"HELSIn", "kx", {down, enter}, "", "helsinkx"}, {"HNOG K", "ong", {enter, down, enter}, "", "hnog kong"},
-             {" fihel ", "", {enter}, "FIHEL", ""}, {"JAKARTA,\nJava\n", "", {enter}, "IDJKT", ""}}) {
+             {" fihel ", "", {enter}, "FIHEL", ""}, {"  DKCp", "h", {enter}, "", "  dkcph"},
+             {"GRAND ", "Haven", {enter}, "USGHN", ""}, {"GRAND ", "", {enter}, "USGHN", ""},
+             {"SAINT ", "John", {enter}, "", "saint John"}, {"GRO\u00df-", "Gerau", {enter}, "DEGGE", ""},
+             {"JAKARTA,\nJava\n", "", {enter}, "IDJKT", ""}}) {
         taken.clear();
         pickCode(&button, CodeTable::Ports, one.field, take);
         const QPointer<QDialog> ports = list("frmVexoCodeSelect");

@@ -2,7 +2,7 @@
 #include "platform/ui/input.h"
 #include "platform/ui/typedtext.h"
 
-#include <QEvent>
+#include <QKeyEvent>
 #include <QScopedValueRollback>
 
 // What the field says nothing of, its column does.
@@ -187,8 +187,16 @@ void Binding::applyReadOnly()
     m_control->setPalette(palette);
 }
 
+// Alt with a letter is a command, also while it can't be given. Qt would type the letter.
+static bool isCommand(const QKeyEvent &key)
+{
+    return (key.modifiers() & ~Qt::ShiftModifier) == Qt::AltModifier && !key.text().isEmpty() && key.text().front().isPrint();
+}
+
 bool Binding::eventFilter(QObject *, QEvent *event)
 {
+    if (event->type() == QEvent::KeyPress)
+        return isCommand(*static_cast<QKeyEvent *>(event));
     if (event->type() != QEvent::FocusOut || isGone())
         return false;
     m_input.catchUp();

@@ -395,6 +395,8 @@ TEST_F(FormTest, TypingGoesOnWhereItWasAfterALookIntoAnotherWindow)
     type("5"); // still behind the refused point
     EXPECT_EQ(version->text(), "12");
     version->selectAll();
+    QTest::keyClick(version, Qt::Key_3, Qt::AltModifier); // a command
+    EXPECT_EQ(version->text(), "12");
     type("-");
     form.flush(); // makes a number of it
     type("7");

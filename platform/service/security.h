@@ -62,11 +62,11 @@ struct MailEnvelope
     QString tag; // names the message to the gateway
 };
 
-// Everything that fails throws Error with a text for the user.
 // The key that a company's settings name. Several companies may have it: its own copy comes first.
 QList<KeyEntry> copiesOf(
     const QList<KeyEntry> &keys, const QString &company, const QString &authority, const QString &serialNumber);
 
+// Everything that fails throws Error with a text for the user.
 class SecurityManager
 {
 public:

@@ -148,7 +148,6 @@ bool GridModel::setData(const QModelIndex &index, const QVariant &value, int rol
     }
     m_writing = false;
     emit dataChanged(this->index(index.row(), 0), this->index(index.row(), columnCount() - 1));
-    emit edited(column);
     return true;
 }
 
@@ -291,7 +290,7 @@ bool Grid::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
         emit appendRequested();
     else if (!QTableView::edit(index, trigger, nullptr))
         return false;
-    if (QWidget *cell = indexWidget(currentIndex())) // Qt would keep what a dead key has made from it
+    if (QWidget *cell = openCell()) // Qt would keep what a dead key has made from it
         QCoreApplication::sendEvent(cell, event);
     return true;
 }
@@ -308,7 +307,7 @@ void Grid::flush()
     if (state() != EditingState)
         return;
     // The delegate writes the open cell when its editor loses the focus.
-    if (QWidget *editor = indexWidget(currentIndex())) {
+    if (QWidget *editor = openCell()) {
         commitData(editor);
         closeEditor(editor, QAbstractItemDelegate::NoHint);
     } else {
@@ -326,8 +325,8 @@ void Grid::keepTyping(const std::function<void()> &save)
 {
     const bool isOpen = state() == EditingState;
     const QPointer<QWidget> field = window()->focusWidget();
-    commitData(indexWidget(currentIndex()));
-    const auto *line = qobject_cast<QLineEdit *>(indexWidget(currentIndex()));
+    commitData(openCell());
+    const auto *line = qobject_cast<QLineEdit *>(openCell());
     const QString typed = line ? line->text() : QString();
     const bool replaces = !line || line->selectedText() == typed;
     const int caret = line ? line->cursorPosition() : 0, column = currentIndex().column();
@@ -345,7 +344,7 @@ void Grid::keepTyping(const std::function<void()> &save)
     if (!isOpen || window()->focusWidget() != this)
         return;
     edit(currentIndex());
-    auto *again = qobject_cast<QLineEdit *>(indexWidget(currentIndex()));
+    auto *again = qobject_cast<QLineEdit *>(openCell());
     if (!again || replaces || currentIndex().data(Qt::EditRole) != stored)
         return;
     again->setText(typed); // "12." and the blank behind a word aren't stored, but typing goes on behind them
@@ -354,7 +353,7 @@ void Grid::keepTyping(const std::function<void()> &save)
 
 void Grid::goOnIn(const QModelIndex &cell)
 {
-    if (QWidget *open = indexWidget(currentIndex())) {
+    if (QWidget *open = openCell()) {
         commitData(open);
         QTableView::closeEditor(open, QAbstractItemDelegate::NoHint);
     }
@@ -428,7 +427,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
 void Grid::focusInEvent(QFocusEvent *event)
 {
     QTableView::focusInEvent(event);
-    if (QWidget *cell = indexWidget(currentIndex()); cell && event->reason() == Qt::MouseFocusReason)
+    if (QWidget *cell = openCell(); cell && event->reason() == Qt::MouseFocusReason)
         cell->setFocus();
 }
 
@@ -449,7 +448,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
 {
     const QModelIndex cell = indexAt(event->pos());
     const int row = cell.row(), column = cell.column(), rows = m_model->rowCount();
-    QWidget *open = indexWidget(currentIndex());
+    QWidget *open = openCell();
     if (open && (!cell.isValid() || cell == currentIndex()))
         return;
     if (open && row == currentIndex().row() && cell.flags() & Qt::ItemIsEditable)

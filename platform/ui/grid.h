@@ -55,9 +55,6 @@ public:
     std::function<CodeList(const DataSet &rows, const char *column, int row)> choices; // where a row has fewer than its list
     bool editable = false;
 
-signals:
-    void edited(const QString &column); // by the user
-
 private:
     QPointer<DataSet> m_rows;
     std::span<const GridColumn> m_columns;
@@ -134,6 +131,7 @@ protected:
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
 
 private:
+    QWidget *openCell() const { return indexWidget(currentIndex()); } // null: none is
     void follow(); // shows the dataset's current row as current
     int firstColumn() const; // where typing begins
     void goOnIn(const QModelIndex &cell); // of the same row, as Tab does: it stays, though it may still be empty

@@ -11,6 +11,7 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QTableView>
+#include <QTabWidget>
 #include <QTest>
 #include <QTimer>
 #include <QToolButton>
@@ -174,6 +175,37 @@ TEST_F(DialogTest, ProfilesAreCopiedById)
     another.show();
     QTest::keyClick(another.findChild<QListWidget *>("srclist"), Qt::Key_Return);
     EXPECT_EQ(column("M_FWDR", "FWDR_ID"), QStringList({"C2", "C3", "C6", "K"}));
+}
+
+// The list marks its first company by itself: who only looks at the profiles doesn't mean it.
+TEST_F(DialogTest, OkAddsNoCompanyThatNobodyChose)
+{
+    company("C1", "Able", "TERMINAL_OPERATOR");
+    company("C2", "Baker", "TERMINAL_OPERATOR");
+    struct Case
+    {
+        const char *typed;
+        QStringList clicks; // before OK on the page with the profiles
+        int marked; // by the user; -1: none
+        QStringList stored;
+    };
+    for (const Case &one : QList<Case> {{"Own", {}, -1, {"Own"}}, {"Own", {}, 1, {"Own"}}, {"Own", {"btbtnMore"}, -1, {"Own"}},
+             {"Own", {"btbtnMore"}, 1, {"Baker", "Own"}}, {"", {"IncludeBtn", "ExAllBtn"}, -1, {}}, {"", {}, -1, {"Able"}},
+             {"Own", {"IncludeBtn"}, -1, {"Able", "Own"}}}) {
+        deleteData("M_TRMNL", {{"UMR", "U1"}});
+        MessageAnswers answers;
+        EntryDialog dialog(context(), EntryList::TerminalOperators, EntryDialog::Mode::Add);
+        dialog.show();
+        enter(dialog, "wdbedtTOName", one.typed);
+        for (const QString &press : one.clicks)
+            click(dialog, press.toLatin1());
+        dialog.findChild<QTabWidget *>("pgcntrlNOperator")->setCurrentIndex(1);
+        if (one.marked >= 0)
+            dialog.findChild<QListWidget *>("srclist")->setCurrentRow(one.marked);
+        dialog.accept();
+        EXPECT_EQ(column("M_TRMNL", "TERMINAL_NAME"), one.stored)
+            << one.typed << one.clicks.join(' ').toStdString() << one.marked;
+    }
 }
 
 // Profiles hold longer texts than a message may carry, and need no name.

@@ -186,7 +186,7 @@ bool EntryDialog::save(const QStringList &companies)
 
 void EntryDialog::accept()
 {
-    if (m_tabs && m_tabs->currentWidget() == m_profiles)
+    if (m_tabs && m_tabs->currentWidget() == m_profiles && isBlankRow()) // else that is what the user adds
         m_profiles->takeSelected();
     if (m_context.readOnly || save(m_profiles ? m_profiles->chosen() : QStringList()))
         QDialog::accept();
@@ -194,7 +194,10 @@ void EntryDialog::accept()
 
 void EntryDialog::addAnother()
 {
-    if (save({}))
+    if (save({})) {
         startRow();
+        if (m_profiles)
+            m_profiles->unmark();
+    }
     focusFirst();
 }

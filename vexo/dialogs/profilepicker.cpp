@@ -86,6 +86,8 @@ void ProfilePicker::move(QListWidget *from, QListWidget *to, bool all)
         moved.prepend(from->takeItem(*row));
     for (QListWidgetItem *item : moved)
         to->addItem(item);
+    if (to == m_available)
+        unmark();
     from->setFocus();
     from->setCurrentRow(qMin(rows.value(0), from->count() - 1));
     updateButtons();
@@ -103,6 +105,11 @@ void ProfilePicker::takeSelected()
 {
     if (!m_chosen->count())
         move(m_available, m_chosen, false);
+}
+
+void ProfilePicker::unmark()
+{
+    m_available->clearSelection();
 }
 
 QStringList ProfilePicker::chosen() const

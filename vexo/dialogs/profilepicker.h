@@ -16,6 +16,7 @@ public:
 
     void offer(const QList<Row> &companies); // with SID and NAME, in the order to show
     void takeSelected(); // unless some were chosen already
+    void unmark(); // from now on only what the user selects is taken so
     // The chosen companies by name. Of several with the same name only the first chosen one counts.
     QStringList chosen() const;
 

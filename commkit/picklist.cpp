@@ -118,7 +118,9 @@ void PickList::open(const QString &column, const QString &text)
     const bool isLong = text.size() > m_rows.width(column); // more than a code: somebody is typing a name
     // GRAND is a code, but behind "Grand " he goes on with "Haven".
     const bool isName = isLong && !beginning(name, "", m_spec.criteria.front().columns, all()).isEmpty();
-    const bool isKnown = code.isEmpty() || (!isName && m_rows.locate({column}, {code})) || findName(column, name);
+    // Half an id means the first that begins so, not a name that does.
+    const bool isKnown = code.isEmpty() || (!isName && m_rows.locate({column}, {code}))
+        || (!*m_spec.code && markFirst(column, code)) || findName(column, name);
     if (!isKnown && isLong) { // he can correct it
         m_edits.first()->setText(name);
         search();

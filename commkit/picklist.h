@@ -34,7 +34,8 @@ public:
     PickList(QAbstractButton *button, const PickListSpec &spec, const Texts &texts, const QString &table, Read read,
         std::function<void(const DataSet &row)> take);
 
-    // Reads the list and opens it on the row that has the text; else on those whose names begin with it, or on one that does.
+    // Reads the list and opens it on the row that has the text or, of ids that people choose, begins with it; else on those
+    // whose names begin with it, or on one that does.
     void open(const QString &column, const QString &text);
     void reset(); // reads it anew and shows all
     void setReadOnly(); // rows can be looked at, not taken

@@ -378,6 +378,30 @@ TEST_F(PickerTest, ForwardersOfTheMessageAreOffered)
     EXPECT_EQ(taken, "AXCX");
 }
 
+// What the field holds and how many are listed then; Enter takes the one that is marked.
+TEST_F(PickerTest, HalfAForwarderIdMeansNoOtherForwarder)
+{
+    insertRows("M_FWDR", {"UMR", "FWDR_ID", "FWDR_NAME"},
+        {{"U1", "SEABRIDGE", "Blue Ocean"}, {"U1", "SEAWAY", "Seven Oceans"}, {"U1", "OCN", "Sea Lines"},
+            {"U1", "SEA2", "Ocean"}});
+    struct Case
+    {
+        const char *field;
+        int listed;
+        const char *taken;
+    };
+    for (const Case &one : {Case {"SEA", 4, "SEA2"}, {"seab", 4, "SEABRIDGE"}, {" OCN ", 4, "OCN"}, {"SEA L", 1, "OCN"},
+             {"", 4, "OCN"}, {"NONE", 4, ""}}) {
+        taken.clear();
+        pickForwarder(&button, context(), one.field, take);
+        const QPointer<QDialog> forwarders = list("frmFwdrSearch");
+        EXPECT_EQ(codes(forwarders, 0).size(), one.listed) << one.field;
+        QTest::keyClick(forwarders->findChild<QLineEdit *>("edtFwdrID"), Qt::Key_Return);
+        EXPECT_EQ(taken, one.taken) << one.field;
+        delete forwarders;
+    }
+}
+
 class PartyTest : public DialogTest
 {
 protected:

@@ -71,7 +71,7 @@ void pickForwarder(QAbstractButton *button, const DialogContext &context, const 
 {
     auto *list = new PickList(
         button, forwarderList, forwarderTexts, context.table("FWDR"),
-        [context] { return selectRows(context.table("FWDR"), context.message.where()); },
+        [context] { return selectRows(context.table("FWDR"), context.message.where(), "FWDR_ID"); },
         [take = std::move(take)](const DataSet &row) { take(row.text("FWDR_ID")); });
     QPushButton *load = list->addButton("btbtnAdd");
     DialogContext above = context;

@@ -102,6 +102,28 @@ TEST_F(DeletionOfBills, AChangeTakesBackWhatWasSaidOfTheMessage)
     }
 }
 
+// What got lost goes out again after a save; a response doesn't, as its answers aren't sent twice.
+TEST_F(DeletionOfBills, SavedWithoutAChangeSomeMessagesCanBeSentAgain)
+{
+    insertData("M_CI", {{"SID", "S"}});
+    insertData("M_QR", {{"REF_NO", "Q"}, {"SID", "S"}});
+    insertData("M_ACK_DR", {{"REF_NO", "D"}, {"SID", "S"}});
+    const MessageAnswers answers {mrOk};
+    for (const auto &[message, after, logged] : {std::tuple {MessageKey {"EMCI01", {"S"}}, 1, 1},
+             {MessageKey {"EMDR01", {"D", "S"}}, 1, 0}, {MessageKey {"EMQR01", {"Q", "S"}}, 15, 0}, {key, 15, 0}}) {
+        updateData(messageType(message.type).table, {{"STATUS", 15}}, message.where());
+        MessageWindow *window = showMessage(message);
+        data.entries.clear();
+        EXPECT_TRUE(window->leavePage());
+        EXPECT_EQ(message.header().toInt("STATUS"), 15) << "looking changes nothing: " << message.type.toStdString();
+        EXPECT_TRUE(window->page()->save());
+        EXPECT_EQ(message.header().toInt("STATUS"), after) << message.type.toStdString();
+        EXPECT_EQ(data.entries.size(), logged) << message.type.toStdString();
+        EXPECT_TRUE(window->close());
+    }
+    EXPECT_EQ(answers.messages(), QStringList());
+}
+
 TEST_F(DeletionOfBills, AFindingSelectsItsBill)
 {
     updateData("DELTA_MASTER", {{"REMARKS", "two\nlines"}}, key.where().is("MASTER_ID", 2));

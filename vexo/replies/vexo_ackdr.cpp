@@ -27,8 +27,13 @@ constexpr FieldRule rules[] = {
     {.control = "wdbedtContactPhone", .mandatory = always},
 };
 
-constexpr RecordSpec receiptPage {
-    .name = "AckDR", .form = "frmAckDR", .alert = "ALERT_ACKDR", .log = "LOG_ACKDR_SAVE", .fields = fields, .rules = rules};
+constexpr RecordSpec receiptPage {.name = "AckDR",
+    .form = "frmAckDR",
+    .alert = "ALERT_ACKDR",
+    .log = "LOG_ACKDR_SAVE",
+    .resend = "",
+    .fields = fields,
+    .rules = rules};
 
 // The notice, and the voucher that is acknowledged with it.
 QList<MessageKey> acknowledged(const MessageKey &receipt)

@@ -227,7 +227,7 @@ void MessageWindow::showHeader()
     offer(*m_sign,
         m_reading         ? reading
             : !*m_maySign ? words("HINT_NO_SIGN_RIGHT")
-            : sent        ? words("HINT_SENT")
+            : sent        ? words(sendsAgain() ? "HINT_SENT_AGAIN" : "HINT_SENT")
             : !completed  ? words("MSG_VALIDATE_BEFORE_SIGN")
                           : QString());
 }
@@ -438,6 +438,11 @@ void FormWindow::start()
 EditorPage *FormWindow::page() const
 {
     return m_page;
+}
+
+bool FormWindow::sendsAgain() const
+{
+    return m_page->spec().resend;
 }
 
 bool FormWindow::showFinding(const TNodePosData &position)

@@ -77,6 +77,7 @@ protected:
     virtual void showHeader(); // title, commands and what else tells of it
     // Columns that go with the status: a change sets them back, a validation marks the message while it runs.
     virtual Fields statusColumns(const Row &, bool) const { return {}; }
+    virtual bool sendsAgain() const { return false; } // what was sent: after a save, whether or not anything has changed
     virtual void validated() { } // a run has come to its end, whatever it found
     virtual QString remark() const { return {}; } // on a message without faults
     void closeEvent(QCloseEvent *event) override;
@@ -110,5 +111,6 @@ public:
     bool showFinding(const TNodePosData &position) override;
 
 protected:
+    bool sendsAgain() const override;
     RecordPage *m_page;
 };

@@ -308,7 +308,8 @@ bool RecordPage::save()
         MessageDlgC(error.text(), mtWarning);
         return false;
     }
-    if (!isChanged())
+    const bool changed = isChanged();
+    if (!changed && !m_spec.resend)
         return true;
     LogEntry entry {m_editor.texts, m_spec.log, m_editor.logArguments(m_numbers)};
     const bool done = action(entry, [&](Transaction &t) {
@@ -323,6 +324,8 @@ bool RecordPage::save()
         m_editor.storeCaption(*this, t);
         m_editor.resetStatus(t);
         entry.arguments = m_editor.logArguments(m_numbers); // as the message is called now
+        if (!changed)
+            entry.key = m_spec.resend;
     });
     if (done)
         m_editor.recordSaved();

@@ -65,6 +65,8 @@ struct RecordSpec
     bool readsAbove = false; // its rules look at the record above, too
     const char *alert; // text key of what the save question calls it
     const char *log; // SYS_SAVE_...
+    // Saved without a change, the message is prepared again, so that it can be sent once more: what logs this, "" for nothing.
+    const char *resend = nullptr;
     std::span<const FieldSpec> fields;
     std::span<const FieldRule> rules = {};
     std::span<const DetailSpec> details = {};

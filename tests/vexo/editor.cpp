@@ -376,9 +376,9 @@ TEST_F(EditorTest, AWagonIsTypedWhereContainersAreHidden)
     ASSERT_TRUE(QTest::qWaitForWindowActive(frmCargoManifest));
     QTest::mouseClick(page().findChild<QWidget *>("btbtnEQAdd"), Qt::LeftButton);
     ASSERT_TRUE(QApplication::focusWidget());
-    QTest::keyClicks(QApplication::focusWidget(), "w1");
+    QTest::keyClicks(QApplication::focusWidget(), "w1" + QString(34, '7')); // one character more than a manifest file may have
     EXPECT_TRUE(page().save());
-    EXPECT_EQ(selectRow("M_EQPT", key.where()).text("WAGON_NO"), "W1");
+    EXPECT_EQ(selectRow("M_EQPT", key.where()).text("WAGON_NO"), "W1" + QString(33, '7'));
 }
 
 TEST_F(EditorTest, APackageTypeComesBackWithWhatDescribesIt)

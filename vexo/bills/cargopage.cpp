@@ -82,7 +82,7 @@ constexpr GridColumn documentColumns[] = {{.column = "DOC_REF", .title = "SD_DOC
 constexpr GridColumn dutiableColumns[] = {{.column = "PERMIT_NO", .title = "DC_PERMIT_NO_DISPLAYLABEL", .maxLength = 14}};
 constexpr GridColumn equipmentColumns[] = {
     {.column = "CONTAINER_NO", .title = "EQ_CONTAINER_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},
-    {.column = "WAGON_NO", .title = "EQ_WAGON_NO_DISPLAYLABEL", .maxLength = 17, .upperCase = true},
+    {.column = "WAGON_NO", .title = "EQ_WAGON_NO_DISPLAYLABEL", .maxLength = 35, .upperCase = true},
 };
 // clang-format off
 constexpr DetailSpec cargoDetails[] = {

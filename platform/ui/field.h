@@ -47,6 +47,7 @@ struct FieldSpec
     const char *note = ""; // object name of a text below the control, or above the fields of a Group
     const char *button = ""; // object name of a "..." button behind the control
     bool details = false; // the button shows more of the field, also where nothing can be changed
+    bool readable = false; // the button's list, too, opens where nothing can be changed
     int rows = 2; // height of a Memo or a Grid in lines
     // What a Text shows in place of the stored value.
     QString (*words)(const DataSet &row, const char *column) = nullptr;

@@ -275,7 +275,7 @@ void Form::applyReadOnly(const Cell &cell)
     else if (auto *grid = qobject_cast<Grid *>(cell.control))
         grid->setEditable(!fixed);
     if (cell.button)
-        cell.button->setEnabled(cell.spec.details ? !cell.locked : !fixed);
+        cell.button->setEnabled(cell.spec.details || cell.spec.readable ? !cell.locked : !fixed);
     // Tab passes by what can't be filled yet.
     if (qobject_cast<QLineEdit *>(cell.control) && cell.spec.kind != FieldKind::Text)
         cell.control->setFocusPolicy(cell.locked ? Qt::ClickFocus : Qt::StrongFocus);

@@ -381,6 +381,22 @@ TEST_F(EditorTest, AWagonIsTypedWhereContainersAreHidden)
     EXPECT_EQ(selectRow("M_EQPT", key.where()).text("WAGON_NO"), "W1" + QString(33, '7'));
 }
 
+TEST_F(EditorTest, ForwardersAreLookedUpWhereNothingCanBeChanged)
+{
+    insertData("M_FWDR", {{"UMR", "U"}, {"FWDR_ID", "F1"}});
+    updateData("M_CNSGNT", {{"FWDR1", "F1"}}, key.where());
+    enterElsewhere("U2", {Master, 3, 0, 1});
+    openCargoManifest("U")->moveTo({Master, 3, 0, 1});
+    ASSERT_TRUE(frmCargoManifest->isReadOnly());
+    page().findChild<QAbstractButton *>("spdbtnFwdr")->click();
+    auto *forwarders = frmCargoManifest->findChild<QDialog *>("frmFwdrSearch");
+    ASSERT_TRUE(forwarders);
+    for (const char *name : {"btbtnOK", "btbtnAdd"})
+        EXPECT_FALSE(forwarders->findChild<QAbstractButton *>(name)->isEnabled()) << name;
+    EXPECT_FALSE(page().findChild<QAbstractButton *>("spdbtnFwdr2")->isEnabled());
+    EXPECT_FALSE(page().findChild<QAbstractButton *>("spdbtnLoadPort")->isEnabled());
+}
+
 TEST_F(EditorTest, APackageTypeComesBackWithWhatDescribesIt)
 {
     insertRows("PACKAGE", {"LANG_ID", "CODE", "DESCRIPTION"}, {{"en", "ST", "Sheet"}, {"en", "NF", "Not found"}});

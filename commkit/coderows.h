@@ -3,5 +3,5 @@
 
 #include "platform/data/routines.h"
 
-// In the user's language; codes that it lacks come in English.
+// In the user's language; codes that it lacks come in English, never a code in both.
 Rows codeRows(const QString &table, const Where &where = {}, const QString &order = {});

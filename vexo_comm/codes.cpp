@@ -64,7 +64,7 @@ CodeList readList(const QString &list)
     for (const QString &value : parts.mid(1))
         where.is(keys.takeFirst(), value);
     const auto text = std::find_if(table.columns.begin(), table.columns.end(), [](const Column &column) { return !column.key; });
-    return codesFrom(codeRows(table.name, where, table.has("ID") ? "ID" : keys.first()), keys.first(),
+    return codesFrom(codeRows(table.name, where, table.has("ID") ? "ID" : keys.join(", ")), keys.first(),
         text == table.columns.end() ? keys.last() : text->name);
 }
 
@@ -81,6 +81,8 @@ CodeList codesFrom(const Rows &rows, const QString &code, const QString &text)
     for (const Row row : rows)
         if (codes.isEmpty() || !sameText(codes.last().code, row.text(code)))
             codes << CodeItem {row.text(code), row.text(text)};
+        else
+            codes.last().text += " / " + row.text(text);
     return codes;
 }
 

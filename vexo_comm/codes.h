@@ -12,7 +12,7 @@ CodeList codeList(const QString &list);
 CodeList voyageCodes(const QString &list); // STATEMENT, TXPRT_MODE or IO_BOUND, which no table lists
 QString codeText(const QString &list, const QString &code); // empty when it isn't listed
 void forgetCodes(); // the database is another one
-// The codes of some rows; of neighbours with the same code the first one counts.
+// The codes of some rows. Neighbours with the same code are one, whose text names them all.
 CodeList codesFrom(const Rows &rows, const QString &code = "CODE", const QString &text = "DESCRIPTION");
 
 // A port or, for air transport, an airport; one that isn't listed gives no row.

@@ -5,6 +5,7 @@
 #include "platform/ui/passwordedit.h"
 #include "platform/ui/ticklabel.h"
 
+#include <QAbstractItemView>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGroupBox>
@@ -207,6 +208,9 @@ static void fill(QComboBox *box, const CodeList &codes, const FieldSpec &spec)
     for (int item = 0; item < box->count(); ++item)
         longest = qMax(longest, box->itemText(item).size());
     box->setMinimumContentsLength(int(qMin(longest, qsizetype(12)))); // in wide letters: some 16 others
+    constexpr int widest = 100; // or the open list would cover the whole screen
+    if (longest > widest)
+        box->view()->parentWidget()->setMaximumWidth(box->fontMetrics().averageCharWidth() * widest);
 }
 
 void Form::fillList(const Cell &cell)

@@ -105,7 +105,7 @@ TEST_F(ReportsTest, PlacesReadAsTheirListsDescribeThem)
     print({{"EMCM01", {"U"}}});
     EXPECT_EQ(below("Last Port of Call:"), "CNSHA") << "airports have a list of their own";
 
-    EXPECT_EQ(codeText("CHL", "CT01"), "10") << "a list whose texts belong to its key";
+    EXPECT_EQ(codeText("CHL", "CT01").left(12), "10 / 11 / 12") << "each place is found by its words";
 
     const int before = db.statements();
     readPorts({"CNSHA", "NONE1", "NONE2"}, false);
@@ -113,7 +113,10 @@ TEST_F(ReportsTest, PlacesReadAsTheirListsDescribeThem)
         portText(code, "", "", false);
     EXPECT_EQ(db.statements(), before + 1) << "ports that aren't listed are remembered too";
 
+    insertRows(
+        "CHL", {"LANG_ID", "CODE", "DESCRIPTION"}, {{"en", "CT02", "Quay"}, {"pt", "CT02", "Doca"}, {"pt", "CT02", "Cais"}});
     gsUserLang = "pt"; // what a language lacks comes in English
+    EXPECT_EQ(codeText("CHL", "CT02"), "Cais / Doca");
     EXPECT_EQ(portText("CNSHA", "", "", false), "SHANGHAI - CHINA (CN)");
     EXPECT_EQ(handlingText("CT01", ""), "10/11/12/13/14/15/16/17/18/19/...");
 }

@@ -1,5 +1,6 @@
 #include "platform/ui/form.h"
 #include "platform/ui/flowgrid.h"
+#include "platform/ui/groupbox.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/memo.h"
 #include "platform/ui/passwordedit.h"
@@ -8,7 +9,6 @@
 #include <QAbstractItemView>
 #include <QCheckBox>
 #include <QComboBox>
-#include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QShortcut>
@@ -87,7 +87,7 @@ Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, Code
     for (const FieldSpec &spec : fields) {
         if (spec.kind == FieldKind::Group || !group) {
             const bool named = spec.kind == FieldKind::Group;
-            group = named ? new QGroupBox(page) : new QWidget(page);
+            group = named ? new GroupBox(page) : new QWidget(page);
             group->setObjectName(named ? spec.control : "");
             auto *flow = new FlowGrid(group);
             flow->setContentsMargins(named ? QMargins(8, 4, 8, 8) : QMargins());
@@ -358,12 +358,18 @@ void Form::focusFirst()
 
 void Form::point(const QString &control, bool at)
 {
-    if (const auto cell = m_cells.constFind(control); cell != m_cells.constEnd()) {
-        redden(cell->label, at);
-        QFont font = cell->label->font();
-        font.setBold(at);
-        cell->label->setFont(font);
-    }
+    const auto cell = m_cells.constFind(control);
+    if (cell == m_cells.constEnd())
+        return;
+    // What has no label is known by its own text, or by its group's title.
+    const bool labelled = *cell->spec.label, tick = cell->spec.kind == FieldKind::Check;
+    if (auto *group = labelled || tick ? nullptr : dynamic_cast<GroupBox *>(cell->group))
+        return group->point(at);
+    QWidget *caption = tick && !labelled ? cell->control : cell->label;
+    redden(caption, at);
+    QFont font = caption->font();
+    font.setBold(at);
+    caption->setFont(font);
 }
 
 void Form::markFinding(const QString &control)

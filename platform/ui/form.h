@@ -36,7 +36,7 @@ public:
     void setCodes(const QString &control, const CodeList &codes); // of a drop-down, where they depend on the data
     void setMandatory(const QString &control, bool mandatory); // the sign, and the accessible description
     void focusFirst(); // where typing starts
-    void markFinding(const QString &control); // points at one caption in red; an empty name clears it
+    void markFinding(const QString &control); // points at what names it, in red; an empty name clears it
 
     void setCaption(const QString &control, const QString &caption); // where it depends on the data
     // What a control shows: the code of a drop-down, the value of a check box.
@@ -70,7 +70,7 @@ private:
     void fillList(const Cell &cell);
     void count(const Cell &cell);
     void applyReadOnly(const Cell &cell);
-    void point(const QString &control, bool at); // at its caption, in red
+    void point(const QString &control, bool at); // at what names it, in red
     const Cell &cell(const QString &control) const;
     Cell &cell(const QString &control);
 

@@ -1,4 +1,5 @@
 #include "platform/ui/form.h"
+#include "platform/ui/groupbox.h"
 #include "platform/ui/passwordedit.h"
 #include "tests/support/database.h"
 
@@ -415,6 +416,19 @@ TEST_F(FormTest, WhatIsDraggedIntoAFieldStaysWhereItCameFrom)
     EXPECT_EQ(data.text("LST_PORT"), "NLRTM");
     EXPECT_TRUE(drop.isAccepted());
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+}
+
+TEST_F(FormTest, AFindingPointsAtWhatNamesItsField)
+{
+    const auto *remarks = static_cast<GroupBox *>(control<QWidget>("gpbxRemarks"));
+    for (const auto &[field, named] : {std::pair {"wRefNo", "lblMR"}, {"dbchxEstimate", "dbchxEstimate"}, {"dbmGlobal", ""}}) {
+        form.markFinding(field);
+        for (const char *caption : {"lblMR", "dbchxEstimate"})
+            EXPECT_EQ(control<QWidget>(caption)->font().bold(), caption == QLatin1String(named)) << field;
+        EXPECT_EQ(remarks->isPointedAt(), !*named) << field;
+    }
+    form.markFinding({});
+    EXPECT_FALSE(remarks->isPointedAt());
 }
 
 TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)

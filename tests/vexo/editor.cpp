@@ -1,4 +1,5 @@
 #include "commkit/CustDialogs.h"
+#include "platform/ui/groupbox.h"
 #include "tests/support/database.h"
 #include "vexo/bills/pagerules.h"
 #include "vexo/manifest/cargomanifest.h"
@@ -636,6 +637,27 @@ TEST_F(EditorTest, LoadedStoresAreNumberedBehindThoseHeld)
     const Rows loaded = selectRows("M_STRDTL", key.where().is("GOOD_STATUS", "E"));
     ASSERT_EQ(loaded.size(), 1);
     EXPECT_EQ(loaded.first().toInt("STRDTL_ID"), 3);
+}
+
+TEST_F(EditorTest, AFindingPointsAtTheClassOfItsStores)
+{
+    updateData("M_CM", {{"STORE_LOAD_DECLARE", true}}, key.where());
+    openCargoManifest("U");
+    const auto pointedAt = [] {
+        QStringList grids;
+        for (Grid *grid : frmCargoManifest->page()->findChildren<Grid *>())
+            if (static_cast<GroupBox *>(grid->parentWidget())->isPointedAt())
+                grids << grid->objectName();
+        return grids;
+    };
+    for (const char *grid : {"wgSSLiquor_Temp", "wgSSTobacco_Temp"}) {
+        TNodePosData position {StoresLoad};
+        position.Control = grid;
+        EXPECT_TRUE(frmCargoManifest->showFinding(position));
+        EXPECT_EQ(pointedAt(), QStringList(grid));
+    }
+    frmCargoManifest->page()->focusField({});
+    EXPECT_EQ(pointedAt(), QStringList());
 }
 
 TEST_F(EditorTest, TwoUsersEnterStoresAtOnce)

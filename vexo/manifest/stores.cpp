@@ -1,11 +1,11 @@
 #include "vexo/manifest/stores.h"
 #include "commkit/captions.h"
 #include "commkit/coderows.h"
+#include "platform/ui/groupbox.h"
 #include "vexo_comm/codes.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
-#include <QGroupBox>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -123,7 +123,7 @@ struct StoresPage::Commodity
     const ClassSpec &spec;
     DataSet rows;
     Grid *grid = nullptr;
-    QGroupBox *box = nullptr;
+    GroupBox *box = nullptr;
 };
 
 StoresPage::StoresPage(MessageWindow &editor, Kind kind)
@@ -140,7 +140,7 @@ StoresPage::StoresPage(MessageWindow &editor, Kind kind)
     for (const ClassSpec &spec : classes) {
         auto made = std::make_unique<Commodity>(spec);
         Commodity &commodity = *made;
-        commodity.box = new QGroupBox(texts(spec.title), sheet);
+        commodity.box = new GroupBox(texts(spec.title), sheet);
         auto *column = new QVBoxLayout(commodity.box);
         commodity.grid = new Grid(commodity.box);
         commodity.grid->setObjectName(kind == Held ? spec.heldGrid : spec.loadedGrid);
@@ -339,12 +339,18 @@ QString StoresPage::alert() const
 
 QWidget *StoresPage::focusField(const QString &control)
 {
-    for (const auto &commodity : m_commodities)
-        if (control == commodity->grid->objectName()) {
-            commodity->grid->setFocus();
-            return commodity->grid;
-        }
-    return nullptr;
+    Grid *found = nullptr;
+    for (const auto &commodity : m_commodities) {
+        const bool here = control == commodity->grid->objectName();
+        commodity->box->point(here);
+        if (here)
+            found = commodity->grid;
+    }
+    if (found) {
+        found->setFocus();
+        scrollTo(found);
+    }
+    return found;
 }
 
 void StoresPage::applyReadOnly(bool readOnly)

@@ -6,7 +6,6 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
-#include <QScrollArea>
 #include <QVBoxLayout>
 
 namespace {
@@ -24,13 +23,6 @@ bool isEmptyRow(const DataSet &rows, const DetailSpec &detail, int row)
     return std::all_of(detail.columns.begin(), detail.columns.end(), [&](const GridColumn &one) { return blank(one.column); })
         && std::all_of(detail.fields.begin(), detail.fields.end(),
             [&](const FieldSpec &one) { return !*one.column || one.kind == FieldKind::Check || blank(one.column); });
-}
-
-void scrollTo(QWidget *field)
-{
-    for (QWidget *up = field; up; up = up->parentWidget())
-        if (auto *scroll = qobject_cast<QScrollArea *>(up))
-            scroll->ensureWidgetVisible(field);
 }
 
 }

@@ -124,6 +124,22 @@ TEST_F(DeletionOfBills, SavedWithoutAChangeSomeMessagesCanBeSentAgain)
     EXPECT_EQ(answers.messages(), QStringList());
 }
 
+// Whether the statement is chosen here, or the message came with an estimated date.
+TEST_F(DeletionOfBills, Statement2HasNoEstimatedDate)
+{
+    for (const char *stored : {"1", "2"}) {
+        updateData("DELTA_CM", {{"STATEMENT", stored}, {"ACTEST", "E"}}, key.where());
+        showMessage(key);
+        EXPECT_TRUE(page().form().isShown("dbchxEstimate"));
+        page().form().enter("wdbcmbxStatement", "2");
+        page().form().enter("wRefNo", QString("V") + stored);
+        EXPECT_TRUE(page().save());
+        EXPECT_EQ(header().text("ACTEST"), "A");
+        EXPECT_FALSE(page().form().isShown("dbchxEstimate")) << stored;
+        EXPECT_TRUE(openWindow("EMDL01")->close());
+    }
+}
+
 TEST_F(DeletionOfBills, AFindingSelectsItsBill)
 {
     updateData("DELTA_MASTER", {{"REMARKS", "two\nlines"}}, key.where().is("MASTER_ID", 2));

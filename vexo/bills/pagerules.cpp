@@ -26,6 +26,14 @@ void nameVoyage(RecordPage &page)
     page.form().setCaption("wShipDate", texts(outbound(f) ? "CAP_DEPARTURE_DT" : "CAP_ARRIVAL_DT", actual));
 }
 
+void dropEstimate(RecordPage &page)
+{
+    if (page.rows().text("STATEMENT") != "2" || page.rows().text("ACTEST") == "A")
+        return;
+    page.rows().setText("ACTEST", "A");
+    page.form().setShown("dbchxEstimate", false);
+}
+
 void arrangePorts(RecordPage &page, std::span<const PortFields> ports)
 {
     Form &form = page.form();

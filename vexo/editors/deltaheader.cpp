@@ -62,8 +62,13 @@ void showSender(RecordPage &page, const QString &control)
     showCarrierDetails(buttonOf(page, control), page.rows().text("SID"));
 }
 
+void typedDeltaHeader(RecordPage &page, const QString &control)
+{
+    if (control == "wdbcmbxStatement")
+        dropEstimate(page);
+}
+
 void saveDeltaHeader(RecordPage &page, Transaction &)
 {
-    if (page.facts().headerIs("STATEMENT", {"2"}) && page.rows().text("ACTEST") != "A")
-        page.rows().setText("ACTEST", "A");
+    dropEstimate(page);
 }

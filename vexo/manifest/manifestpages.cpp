@@ -72,8 +72,7 @@ void arrangeHeader(RecordPage &page)
 
 void saveHeader(RecordPage &page, Transaction &)
 {
-    if (page.facts().headerIs("STATEMENT", {"2"}) && page.rows().text("ACTEST") != "A")
-        page.rows().setText("ACTEST", "A");
+    dropEstimate(page);
 }
 
 constexpr CommandSpec headerCommands[] = {

@@ -82,6 +82,13 @@ QString tipOf(const QAction &action, const QString &text)
     return keys.isEmpty() ? tip : tip + " (" + keys + ")";
 }
 
+void setCommand(QAction &action, const QString &text)
+{
+    action.setText(text);
+    action.setShortcut(QKeySequence::mnemonic(text));
+    action.setToolTip(tipOf(action));
+}
+
 // What lies in a widget, as it is read: layouts tell, and so do tabs and splitters.
 static QWidgetList inside(const QWidget &widget)
 {

@@ -24,4 +24,5 @@ Control *named(const char *name, Control *control)
     return control;
 }
 
+void setCommand(QAction &action, const QString &text); // of a toolbar, whose text changes: its key and tip go along
 QString tipOf(const QAction &action, const QString &text = {}); // the text, or the caption, with the action's shortcut

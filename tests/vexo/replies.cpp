@@ -328,7 +328,9 @@ TEST_F(RepliesTest, BothPagesAreSeenBeforeTheyAreAcknowledged)
     insertData("M_RV", {{"RID", "S1"}, {"ICR", "2"}, {"DN_REFNO", "D1"}, {"SERIAL_NO", "R1"}});
     window->refresh();
     EXPECT_TRUE(acknowledge->text().contains("Next"));
+    EXPECT_EQ(acknowledge->shortcut().toString(), "Alt+N");
     acknowledge->trigger();
+    EXPECT_EQ(acknowledge->shortcut().toString(), "Alt+A");
     EXPECT_EQ(window->findChild<QTabWidget *>("pgcntrlDNRV")->currentIndex(), 1);
     EXPECT_EQ(countRows("M_ACK_DR"), 0);
     acknowledge->trigger();

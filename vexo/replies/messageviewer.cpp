@@ -154,7 +154,7 @@ void MessageViewer::step(int by)
 void MessageViewer::updateCommands()
 {
     if (m_acknowledge)
-        m_acknowledge->setText(words(m_turnsPage ? "CAP_NEXT" : "CAP_ACK"));
+        setCommand(*m_acknowledge, words(m_turnsPage ? "CAP_NEXT" : "CAP_ACK"));
     if (m_next) {
         m_siblings = siblings();
         const qsizetype at = m_siblings.indexOf(message());

@@ -176,6 +176,7 @@ QWidget *TfrmAdvProp::versionPage()
     const auto line = [form](const QString &caption, const QString &text) {
         auto *value = new QLabel(text);
         value->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        value->setWordWrap(true);
         form->addRow(caption, value);
     };
     line(aVexo_common->GetMsgName(m_type.code),

@@ -37,7 +37,7 @@ protected:
     {
         QString text = QStringLiteral("M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO %1\n UMR A1\n TXPRT_MODE 1\n").arg(reference);
         for (int i = 1; i <= items; ++i)
-            text += QStringLiteral(" M_GQRMKS\n  QUERY_ITEMNO %1\n").arg(i);
+            text += QStringLiteral(" M_GQRMKS\n  QUERY_ITEMNO %1\n  REMARKS What of item %1?\n").arg(i);
         writeRecords(text);
         return {"EMQU01", {"S1", reference}};
     }
@@ -184,6 +184,7 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
         "Q1S1A122Q91");
     auto *answer = window->findChild<QPlainTextEdit *>("mQryResponse");
     auto *items = window->findChild<QListWidget *>("vsTree");
+    EXPECT_TRUE(items->item(1)->toolTip().contains("What of item 2?"));
     items->setCurrentRow(1);
     answer->setPlainText("Peaches");
     items->setCurrentRow(0); // looking at it answers nothing

@@ -46,6 +46,7 @@ public:
     void reload();
 
     QListWidget *items() const { return m_list; } // null for messages without
+    const DataSet &itemRows() const { return m_item; } // in the list's order
 
 signals:
     void itemChosen();

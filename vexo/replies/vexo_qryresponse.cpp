@@ -144,6 +144,9 @@ void TfrmQryResponse::readAnswers()
     m_answers.open("M_QRDTL", message().where(), "QUERY_ITEMNO");
     m_gone->setVisible(items() == m_stored);
     listNumbers(*m_stored, m_answers, "QUERY_ITEMNO", "CAP_ITEM");
+    for (int row = 0; items() && items() != m_stored && row < items()->count(); ++row)
+        if (const QString question = m_answered->view(0)->itemRows().text("REMARKS", row); !question.isEmpty())
+            items()->item(row)->setToolTip(Qt::convertFromPlainText(question, Qt::WhiteSpaceNormal));
     showStates();
     showAnswer();
 }

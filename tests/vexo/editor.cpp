@@ -402,7 +402,8 @@ TEST_F(EditorTest, APackageTypeComesBackWithWhatDescribesIt)
 {
     insertRows("PACKAGE", {"LANG_ID", "CODE", "DESCRIPTION"}, {{"en", "ST", "Sheet"}, {"en", "NF", "Not found"}});
     updateData("M_CARGO", {{"CAR_PKGTYPE", "NF"}, {"CAR_PKGDESC", "Frames"}}, {});
-    openCargoManifest("U")->moveTo(item1);
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    editor->moveTo(item1);
     const auto described = [&](const char *control, const char *text) {
         static_cast<QLineEdit *>(page().form().control(control))->selectAll();
         type(control, text);
@@ -417,6 +418,7 @@ TEST_F(EditorTest, APackageTypeComesBackWithWhatDescribesIt)
     described("wdbedtPackDesc", "x");
     page().cancel();
     EXPECT_EQ(described("wPackType", "STE"), "Frames");
+    EXPECT_EQ(pages::textOf(editor->codes("PACKAGE"), "NF"), "Other package"); // in the list of cargo items
 }
 
 TEST_F(EditorTest, ARecordThatAColleagueAddedIsFoundInTheOutline)

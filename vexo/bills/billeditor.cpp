@@ -52,7 +52,13 @@ CodeList billCodes(const QString &list)
         if (list == QLatin1String(word.list))
             codes << CodeItem {word.code, texts(word.key)};
     const bool units = list == "BW" || list == "GW" || list == "GV"; // of a consignment's weight, of gross weight, of volume
-    return !codes.isEmpty() ? codes : codeList(units ? "MeasureCode:" + list : list);
+    if (codes.isEmpty())
+        codes = codeList(units ? "MeasureCode:" + list : list);
+    if (list == "PACKAGE")
+        for (CodeItem &package : codes)
+            if (package.code == "9G" || package.code == "NF") // neither says what it is
+                package.text = texts("9G_NG_DESC");
+    return codes;
 }
 
 QString documentName(const QString &transportMode, bool house)

@@ -114,10 +114,9 @@ void arrangeCargo(RecordPage &page)
     page.form().setMandatory("wdbgrdEQ", rail(page.facts()) || page.form().text("wdbcmbxCntnrInd") != "False");
 }
 
-QString usualDescription(RecordPage &page, const QString &type)
+QString usualDescription(const QString &type)
 {
-    const bool own = type == "9G" || type == "NF"; // neither says what it is
-    return own ? page.editor().texts("9G_NG_DESC") : textOf(billCodes("PACKAGE"), type).left(20);
+    return textOf(billCodes("PACKAGE"), type).left(20);
 }
 
 // A type brings its usual description. What the user has written in its place comes back with the type that it describes: that
@@ -138,7 +137,7 @@ void describePackages(RecordPage &page)
             return;
         const QString type = page.rows().text("CAR_PKGTYPE");
         const bool again = sameText(type, described->type) && !described->description.isEmpty();
-        page.rows().setText("CAR_PKGDESC", again ? described->description : usualDescription(page, type));
+        page.rows().setText("CAR_PKGDESC", again ? described->description : usualDescription(type));
     });
 }
 
@@ -148,7 +147,7 @@ void typedCargo(RecordPage &page, const QString &control)
         return;
     DataSet &cargo = page.rows();
     cargo.setText("CAR_PKGTYPE", "CN");
-    cargo.setText("CAR_PKGDESC", usualDescription(page, "CN"));
+    cargo.setText("CAR_PKGDESC", usualDescription("CN"));
     cargo.setText("CONTAINERIZED", "True");
     cargo.setText("GOOD_DESC", "Empty Container");
 }

@@ -250,6 +250,8 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
     const MessageAnswers answers;
     openResponse({"EMQU01", {"S1", "Q1"}});
     EXPECT_TRUE(answers.messages().value(0).contains("trash"));
+    EXPECT_EQ(data.entries.last(),
+        "OPERATION FAILED Answer with Query Response: Q1: Your reply to Q1 lies in the trash. Restore it there first.");
     EXPECT_FALSE(openWindow("EMQR01"));
 }
 

@@ -72,12 +72,21 @@ MessageWindow *openReply(const QString &messageType, const Question &question, c
     const MessageKey reply {messageType, {question.reference, question.company}};
     if (IsMsgAlreadyOpen(reply.type, reply))
         return openWindow(reply.type)->message() == reply ? openWindow(reply.type) : nullptr;
-    const Lock lock = Lock::take(::messageType(messageType).lock + question.reference);
-    if (!lock)
-        throw texts.error("ERR_REPLY_LOCKED", question.reference);
-    const Row there = reply.header();
-    if (there.toBool("DELETED"))
-        throw texts.error("ERR_MSG_IN_TRASH", question.reference);
+    Lock lock;
+    Row there;
+    try {
+        lock = Lock::take(::messageType(messageType).lock + question.reference);
+        if (!lock)
+            throw texts.error("ERR_REPLY_LOCKED", question.reference);
+        there = reply.header();
+        if (there.toBool("DELETED"))
+            throw texts.error("ERR_MSG_IN_TRASH", question.reference);
+    } catch (const Error &error) {
+        const LogEntry entry {texts, "LOG_REPLY_EXISTING", {aVexo_common->GetMsgName(messageType, true), question.reference}};
+        logAction(entry, false, error.log());
+        MessageDlgC(error.text(), mtWarning);
+        return nullptr;
+    }
     if (there.exists())
         return openMessage(reply);
     return openNewMessage(createMessage(messageType, question.company, Fields {{"REF_NO", question.reference}} + fields));

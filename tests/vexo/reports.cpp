@@ -204,6 +204,10 @@ TEST_F(ReportsTest, QueriesAndAnswersPrintTogether)
     EXPECT_LT(lines.indexOf("how?"), lines.indexOf("so"));
     EXPECT_EQ(lines.filter("Query Item No.").size(), 2);
     EXPECT_FALSE(lines.contains("UMR:"));
+
+    deleteData("M_GQRMKS", {}); // archived with its query: the answers are the response's own
+    SelectReport({{"EMQR01", {"QRY11", "R"}}}, nullptr);
+    EXPECT_EQ(below("Query Item No.: 2", 1, 2), "Query Response:|so");
 }
 
 TEST_F(ReportsTest, WhatIsGoneIsNotPrinted)

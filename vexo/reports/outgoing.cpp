@@ -49,8 +49,15 @@ void printResponse(Report &out, const Row &response, const Answered &message)
         if (items)
             out.row({{texts("CAP_RESPONSE"), answerTo.first({one.value("QUERY_ITEMNO")}).text("QRY_RESPONSE")}});
     }
-    for (const Row answer : items ? Rows() : answers)
+    const QVariantList printed = items ? quoted.values("QUERY_ITEMNO") : QVariantList();
+    for (const Row answer : answers) {
+        const QVariant number = answer.value("QUERY_ITEMNO");
+        if (printed.contains(number))
+            continue;
+        if (items) // its query was archived or deleted
+            out.heading(texts("CAP_QUERY_ITEM", number), Report::Bold | Report::Shaded);
         out.row({{texts("CAP_RESPONSE"), answer.text("QRY_RESPONSE")}});
+    }
     out.heading(texts("CAP_CONTACT"));
     out.row({{texts("CAP_NAME"), response.text("CONTACT_PERSON")}, {texts("CAP_TEL"), response.text("CONTACT_TEL")}});
 }

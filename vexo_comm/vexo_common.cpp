@@ -257,7 +257,7 @@ QString TVexo_common::GetMsgName(const QString &msgType, bool sysLang) const
 
 QString TVexo_common::GetRefKeyDesc(const QString &msgType, bool sysLang) const
 {
-    for (const MessageType &type : messageTypes())
+    for (const MessageType &type : archivedTypes())
         if (msgType == QLatin1String(type.code) && *type.keyCaption)
             return text(type.keyCaption, sysLang);
     return {};

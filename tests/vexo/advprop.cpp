@@ -72,4 +72,20 @@ TEST_F(ExplorerTest, AdvancedPropertiesLogWhatTheyChange)
     EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), 15);
 }
 
+TEST_F(ExplorerTest, TheLogNamesEmptyContainersByWhatUsersKnow)
+{
+    const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S1"}, {"UMR", "A1"}, {"STATUS", 3}});
+    const MessageKey message {"EMMT01", {id}};
+    TfrmAdvProp properties(message, message.header(), nullptr);
+    properties.findChild<QCheckBox *>("pnlSigned")->click();
+    EXPECT_TRUE(properties.apply());
+    lockElsewhere("_ADVP_EMMT01_" + id.toString());
+    EXPECT_THROW(CreateAdvProp(message, nullptr), Error);
+    const QString name = "Empty Container Message: S1, UMR A1 version 1";
+    EXPECT_EQ(data.entries.value(0), "OPERATION SUCCESS Change the advanced properties of " + name);
+    EXPECT_EQ(data.entries.value(1),
+        "OPERATION FAILED Open the advanced properties of " + name
+            + " failed: Somebody else is changing the advanced properties of this message.");
+}
+
 }

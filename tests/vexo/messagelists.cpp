@@ -196,6 +196,8 @@ TEST_F(ExplorerTest, NamesLeaveOutWhatIsEmpty)
         "vessel Star");
     insertData("M_CM", {{"UMR", "A2"}, {"DUPLICATE", true}, {"DUP_UMR", "A1"}});
     EXPECT_EQ(subjectOf("EMCM01", manifest()).subject, "Copy of cargo manifest A1   UMR: A2");
+    insertData("M_ACK", {{"RID", "S1"}, {"ICR", "1"}, {"UMR", "A1"}});
+    EXPECT_EQ(messageName("AK", selectRow("M_ACK", {})), "Acknowledgement (UMR : A1)");
 }
 
 TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)

@@ -3,6 +3,7 @@
 #include "platform/ui/grid.h"
 #include "vexo/entry/vexo_AdvPropRpt.h"
 #include "vexo/message/msgcolumns.h"
+#include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
 #include "vexo/outline/records.h"
 #include "vexo/window/msgopen.h"
@@ -75,7 +76,7 @@ void CreateAdvProp(const MessageKey &message, QWidget *owner)
         throw texts.error("MSG_OPEN_HERE", name);
     const Lock lock = Lock::take("_ADVP_" + (message.type == "EMCM01" ? "EMCM" : message.type) + "_" + key);
     if (!lock) {
-        logAction({texts, "LOG_OPEN_ADVP", {aVexo_common->GetMsgName(message.type, true), key}}, false, texts.log("MSG_LOCK"));
+        logAction({texts, "LOG_OPEN_ADVP", {messageName(message, message.header(), true)}}, false, texts.log("MSG_LOCK"));
         throw texts.error("MSG_LOCK");
     }
     aVexo_common->ReleaseAbandonedLocks(message); // nobody is asked because of a program that was killed
@@ -287,8 +288,7 @@ QString TfrmAdvProp::remarks() const
 
 bool TfrmAdvProp::apply()
 {
-    const LogEntry entry {
-        texts, "LOG_APPLY_ADVP", {aVexo_common->GetMsgName(m_type.code, true), m_header.text(m_type.reference)}};
+    const LogEntry entry {texts, "LOG_APPLY_ADVP", {messageName(m_type.code, m_header, true)}};
     if (!action(entry, [this](Transaction &transaction) { write(transaction); }))
         return false;
     m_header = m_message.header();

@@ -117,8 +117,7 @@ bool ArchiveRun::next()
                 m_moved += move(type, {message});
             } catch (const Error &error) {
                 m_complete = false;
-                logAction(
-                    {texts, "SYS_ARCHIVE_ONE", {aVexo_common->GetMsgName(type.code, true), message.text()}}, false, error.text());
+                logAction({texts, "SYS_ARCHIVE_ONE", {messageName(message, message.header(), true)}}, false, error.text());
             }
     }
     if (m_old.isEmpty())

@@ -287,7 +287,7 @@ QString TVexo_common::GetEMMADetailsFromDataSet(const Row &header, bool sysLang)
 {
     const QString &language = sysLang ? gsSysLang : gsUserLang;
     const auto filled = [&](const char *key, const QVariant &argument) { return texts.in(language, key, {argument}); };
-    // What is between two commas goes when its value is empty.
+    // What is between two commas goes when its value is empty, whichever commas the language has.
     constexpr QChar hole(1);
     const auto value = [&](const QString &text) { return text.isEmpty() ? QString(hole) : text; };
 
@@ -308,10 +308,11 @@ QString TVexo_common::GetEMMADetailsFromDataSet(const Row &header, bool sysLang)
 
     const int version = header.toInt("VERSION");
     const QString umr = value(header.text("UMR")) + (version > 0 ? filled("VERSION", version) : QString());
-    QStringList pieces =
-        texts.in(language, "KEY_DETAILS", {header.text("SID"), umr, value(header.text("CR_BR")), voyage, ship}).split(',');
+    static const QRegularExpression beforeComma(QStringLiteral("(?=[,，、،])"));
+    QStringList pieces = texts.in(language, "KEY_DETAILS", {header.text("SID"), umr, value(header.text("CR_BR")), voyage, ship})
+                             .split(beforeComma);
     pieces.removeIf([&](const QString &piece) { return piece.contains(hole); });
-    return GetMsgName(header.text("MSG_ID"), sysLang) + pieces.join(',');
+    return GetMsgName(header.text("MSG_ID"), sysLang) + pieces.join(QString());
 }
 
 bool isShip(const QString &transportMode)

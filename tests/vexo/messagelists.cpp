@@ -10,6 +10,7 @@
 #include <QHeaderView>
 #include <QHelpEvent>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QToolTip>
@@ -187,6 +188,15 @@ TEST_F(ExplorerTest, NamesLeaveOutWhatIsEmpty)
 {
     insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S1"}, {"CR_BR", "87654321-000"}, {"VERSION", 2}});
     EXPECT_EQ(messageName("EMMT01", selectRow("DELTA_CM", {})), "Empty Container Message: S1, carrier 87654321-000");
+    for (const QString comma : {"，", "、", "،"}) { // as translations write it
+        const QString language = QStringLiteral("comma%1").arg(comma.at(0).unicode());
+        makeFolder(ServerBasePath + "Lang/" + language);
+        const QString keyDetails = QStringLiteral("KEY_DETAILS=: %s, UMR %s, carrier %s, %s, %s\nSEPARATOR=, \n");
+        saveFile(ServerBasePath + "Lang/" + language + "/vexo_common.lng", QString(keyDetails).replace(",", comma).toUtf8());
+        const QScopedValueRollback spoken(gsUserLang, language);
+        EXPECT_EQ(messageName("EMMT01", selectRow("DELTA_CM", {})),
+            QStringLiteral("Empty Container Message: S1%1 carrier 87654321-000").arg(comma));
+    }
     updateData("DELTA_CM",
         {{"UMR", "A1"}, {"TXPRT_MODE", "1"}, {"MFT_REF_NO", "V7"}, {"IO_BOUND", "I"},
             {"SHIP_DATE", QDate(2026, 12, 24).startOfDay()}, {"VESSEL_NAME", "Star"}},

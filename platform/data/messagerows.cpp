@@ -150,7 +150,7 @@ void duplicateMessages(
         QStringList sources {"CASE " + link.name + QStringLiteral(" WHEN ? THEN ?").repeated(keys.size()) + " END"};
         QVariantList values = renamed;
         for (const Column &column : table->columns.mid(1)) {
-            if (column.copy == ":KEY") {
+            if (column.copy == ":DUMR") {
                 sources << link.name;
             } else if (column.copy.startsWith(':')) {
                 sources << "?";

@@ -15,6 +15,7 @@ TEST_F(StatementsTest, TextsAndRules)
     EXPECT_EQ(GetVexoResString(330), "SELECT * FROM M_CI WHERE SID = :SID AND SEQUENCE = :SEQUENCE");
     EXPECT_EQ(GetVexoResString(351), "SELECT COUNT(*) AS RECCOUNT FROM M_MASTER WHERE UMR = :UMR");
     EXPECT_TRUE(GetVexoResString(447, {2, 2, 2, 2}).contains("(FWDR2) FROM M_CNSGNT WHERE UMR = :UMR_SUB2"));
+    EXPECT_TRUE(GetVexoResString(452).contains(", :DUMR, :CREATEDDT,"));
     EXPECT_EQ(GetVexoResString(99), "");
 }
 

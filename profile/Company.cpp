@@ -70,9 +70,13 @@ bool partner(const Window &w)
 {
     return !w.isCompany();
 }
+bool mustSign(const Window &w)
+{
+    return w.signsByItself() && !w.isNew(); // a key can be installed for a stored company only
+}
 bool signing(const Window &w)
 {
-    return w.signsByItself() || w.hasSigningKey();
+    return mustSign(w) || w.hasSigningKey();
 }
 
 // Names what a telephone number can't have: "12!3$" says "!, $".
@@ -117,6 +121,9 @@ constexpr RuleOf<Window> mailRules[] = {
     {.control = "dbedtPOP3ACName", .mandatory = company, .missing = "ERR_EMAIL_ACC_EMPTY"},
 };
 constexpr RuleOf<Window> signRules[] = {
+    {.control = "cbxCAID", .mandatory = mustSign, .missing = "ERR_CA_NEEDED"},
+    {.control = "cbxSN", .mandatory = mustSign, .missing = "ERR_SN_NEEDED"},
+    {.control = "edtSignPwd", .mandatory = mustSign, .missing = "ERR_AUTH_PWD_NEEDED"},
     {.control = "cbxCAID", .mandatory = signing, .missing = "ERR_CA_EMPTY"},
     {.control = "cbxSN", .mandatory = signing, .missing = "ERR_SN_EMPTY"},
     {.control = "edtSignPwd", .mandatory = signing, .missing = "ERR_AUTH_PWD_EMPTY"},

@@ -243,6 +243,7 @@ public:
 protected:
     std::optional<GeneralRight> right() const override { return GeneralRight::Options; }
     void arrange() override;
+    void edited(const QString &control) override;
     bool check() override;
     void store(Transaction &t) override;
     LogEntry logEntry() const override;
@@ -304,6 +305,19 @@ void TfrmOptions::arrange()
 {
     applyRules<TabWindow>(*m_forms.at(0), connectionRules, *this);
     applyRules<TabWindow>(*m_forms.at(1), scheduleRules, *this);
+}
+
+// Who has imports signed learns which companies have no key for it yet.
+void TfrmOptions::edited(const QString &control)
+{
+    if (control != "chkAutoSign" || text(control) != "TRUE")
+        return;
+    QStringList without;
+    for (int row = 0; row < m_companies.recordCount(); ++row)
+        if (m_companies.isNull("SIGNCA", row) || m_companies.isNull("SIGNSN", row) || m_companies.isNull("SIGNPWD", row))
+            without << m_companies.text("NAME", row);
+    const QString names = without.isEmpty() ? QString() : "\n" + texts("MSG_SIGNATURE_INFO_2", without.join(", "));
+    MessageDlgC(texts("MSG_SIGNATURE_INFO_1") + names, mtInformation);
 }
 
 bool TfrmOptions::check()

@@ -111,6 +111,15 @@ TEST_F(Options, TheServerFileKeepsWhatElseItHolds)
     EXPECT_FALSE(text.contains("SYS_LANG"));
 }
 
+TEST_F(Options, SayWhichCompaniesHaveNoKeyWhenImportsAreToBeSigned)
+{
+    for (const char *id : {"ACME", "BOLT"})
+        insertData("CMPY", {{"SID", id}, {"NAME", id}, {"PROFILETYPE", "C"}, {"SIGNCA", "DS"}, {"SIGNSN", "1"}});
+    updateData("CMPY", {{"SIGNPWD", "secret"}}, {{"SID", "BOLT"}});
+    const QString told = edit([](QDialog &window) { window.findChild<QCheckBox *>("chkAutoSign")->click(); });
+    EXPECT_TRUE(told.endsWith("No key is named yet for: ACME")) << qPrintable(told);
+}
+
 TEST_F(Options, AreForThoseWhoMayChangeThem)
 {
     const QString refusal = edit([this](QDialog &window) {

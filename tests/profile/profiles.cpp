@@ -202,6 +202,24 @@ TEST_F(Profiles, TheSigningKeyMustOpen)
     EXPECT_TRUE(verify().contains("opens the key"));
 }
 
+TEST_F(Profiles, OnlyAStoredCompanyNeedsTheKeyThatSignsImports)
+{
+    data.setParameter("AUTOMATION", "AUTOSIGN", "TRUE");
+    {
+        TfrmContact window("C", {});
+        fill(window);
+        EXPECT_EQ(complaint(window), ""); // a key can be installed from now on
+    }
+    const auto complaintOf = [](const char *control) {
+        TfrmContact window("C", "ACME");
+        type(window, control, "23456780");
+        return complaint(window);
+    };
+    EXPECT_TRUE(complaintOf("dbedtTel").contains("the options say"));
+    data.setParameter("AUTOMATION", "AUTOSIGN", "FALSE");
+    EXPECT_TRUE(complaintOf("edtSignPwd").contains("or empty all three fields"));
+}
+
 TEST_F(Profiles, RightsAreStoredByPlace)
 {
     insertData("CMPY", {{"SID", "ACME01"}, {"NAME", "Acme"}, {"PROFILETYPE", "C"}});

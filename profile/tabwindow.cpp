@@ -4,7 +4,9 @@
 #include "commkit/modulepage.h"
 #include "platform/ui/passwordedit.h"
 
+#include <QCheckBox>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QTabWidget>
@@ -115,6 +117,33 @@ void TabWindow::reject()
 {
     if (!m_changed || MessageDlgC(words("MSG_PROFILE_MODIFIED"), mtConfirmation, mbYesNo) == mrYes)
         QDialog::reject();
+}
+
+void TabWindow::showEvent(QShowEvent *event)
+{
+    QDialog::showEvent(event);
+    for (QPushButton *button : findChildren<QPushButton *>()) { // none looks as if Enter in a field pressed it
+        button->setDefault(false);
+        button->setAutoDefault(false);
+    }
+}
+
+// Enter presses a button that has the focus. In a field it goes on to the next one, past all buttons: whatever is entered is
+// saved only when the user says so.
+void TabWindow::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        return QDialog::keyPressEvent(event);
+    const auto button = [this] {
+        auto *focused = qobject_cast<QAbstractButton *>(focusWidget());
+        return qobject_cast<QCheckBox *>(focused) ? nullptr : focused;
+    };
+    if (button())
+        return button()->click();
+    setAttribute(Qt::WA_KeyboardFocusChange); // as Tab does: else a check box doesn't show that it has the focus
+    do
+        focusNextChild();
+    while (button());
 }
 
 void show(TabWindow &&window)

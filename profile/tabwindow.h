@@ -29,6 +29,8 @@ public:
     void reject() override; // asks first
 
 protected:
+    void showEvent(QShowEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
     TabWindow(const char *form, const char *tabs, const char *ok, const char *cancel); // object names
     Form *addTab(const char *name, std::span<const FieldSpec> fields, CodeLists lists = {});
     void addPages(const char *window); // of the other modules, when all else has its captions

@@ -220,6 +220,27 @@ TEST_F(Profiles, OnlyAStoredCompanyNeedsTheKeyThatSignsImports)
     EXPECT_TRUE(complaintOf("edtSignPwd").contains("or empty all three fields"));
 }
 
+TEST_F(Profiles, EnterInAFieldSavesNothing)
+{
+    TfrmContact window("T", {});
+    window.show();
+    type(window, "dbedtSID", "suncargo");
+    QSet<QWidget *> reached;
+    while (!reached.contains(window.focusWidget())) {
+        reached << window.focusWidget();
+        QTest::keyClick(window.focusWidget(), Qt::Key_Return);
+    }
+    EXPECT_TRUE(window.isVisible());
+    for (const char *control : {"dbedtSID", "dbedtName", "CmbxCountry", "chkVerMsg"})
+        EXPECT_TRUE(reached.contains(window.findChild<QWidget *>(control))) << control;
+    EXPECT_EQ(countRows("CMPY"), 0);
+    auto *save = window.findChild<QPushButton *>("ToolButtonSaveC");
+    save->setFocus();
+    QTest::keyClick(save, Qt::Key_Return);
+    EXPECT_FALSE(window.isVisible());
+    EXPECT_EQ(countRows("CMPY"), 1);
+}
+
 TEST_F(Profiles, RightsAreStoredByPlace)
 {
     insertData("CMPY", {{"SID", "ACME01"}, {"NAME", "Acme"}, {"PROFILETYPE", "C"}});

@@ -15,6 +15,7 @@
 #include <QCheckBox>
 #include <QDir>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTimer>
@@ -239,6 +240,24 @@ TEST_F(Profiles, EnterInAFieldSavesNothing)
     QTest::keyClick(save, Qt::Key_Return);
     EXPECT_FALSE(window.isVisible());
     EXPECT_EQ(countRows("CMPY"), 1);
+}
+
+TEST_F(Profiles, DeleteLiftsAnExceptionInTheListOfExceptionsOnly)
+{
+    insertData("CMPY", {{"SID", "ACME"}, {"NAME", "Acme"}, {"PROFILETYPE", "C"}});
+    insertData("USR", {{"UID", "BEN"}, {"PWD", "hash"}});
+    insertData("USR_RIGHT", {{"UID", "BEN"}, {"SID", "ACME"}, {"SRVC_ID", "VEXO"}});
+    TfrmUser window("BEN");
+    window.findChild<QTabWidget *>("TbPgCMPY")->setCurrentIndex(1);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    auto *companies = window.findChild<QListWidget *>("LstCmpy");
+    for (QWidget *list : {window.findChild<QWidget *>("chklstGeneral"), static_cast<QWidget *>(companies)}) {
+        EXPECT_EQ(companies->count(), 1);
+        list->setFocus();
+        QTest::keyClick(list, Qt::Key_Delete);
+    }
+    EXPECT_EQ(companies->count(), 0);
 }
 
 TEST_F(Profiles, RightsAreStoredByPlace)

@@ -85,8 +85,8 @@ void TfrmUser::addExceptions(QVBoxLayout *column)
         pickCompany(btnAddCmpy, "Company", [this](const Row &company) { addCompany(company.text("SID"), company.text("NAME")); });
     });
     SpeedButton1 = button("SpeedButton1", "delete", [this] { removeCompany(); });
-    connect(new QShortcut(QKeySequence::Delete, LstCmpy, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, SpeedButton1,
-        &QToolButton::click);
+    connect(new QShortcut(QKeySequence::Delete, LstCmpy, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+        SpeedButton1, &QToolButton::click);
     buttons->addStretch();
     lbSrvcRights = named("lbSrvcRights", new QLabel);
     column->addWidget(lbSrvcRights);

@@ -64,6 +64,17 @@ TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionS
     EXPECT_EQ(place("IATA", "MAN"), "MANAS INTERNATIONAL KG");
 }
 
+// Nobody has to open the options for that.
+TEST_F(Installation, HoldsWhatTheServiceProvidersProgramReads)
+{
+    setUpDatabase();
+    for (const auto &[section, ident] :
+        {std::pair {"CONNECTION", "LEASE_LINE"}, {"CONNECTION", "USE_PROXY"}, {"CONNECT_SCHEDULE", "CONNECT_SCHEDULE"},
+            {"CONNECT_SCHEDULE", "CONNECT_CYCLE"}, {"CONNECT_SCHEDULE", "ACTION_AFTER_CONNECT"}, {"SERVER", "SMTP_HOST"},
+            {"SERVER", "SMTP_PORT"}, {"SECURITY", "GB_VERIFY"}})
+        EXPECT_NE(HostData().parameter(section, ident), "") << section << " " << ident;
+}
+
 TEST_F(Installation, AFaultyFileInsertsNothingAndIsNamed)
 {
     const QString file = folder.filePath("PORT.tsv");

@@ -2,7 +2,9 @@
 #include "commkit/modulepage.h"
 #include "tests/support/database.h"
 #include "vexo/entry/vexo_Options.h"
+#include "vexo_comm/vexo_common.h"
 
+#include <QDir>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
@@ -55,4 +57,31 @@ TEST_F(PortsPage, ChoosesPortsForAllLanguagesOrNoneAtAll)
     page->save({});
     EXPECT_EQ(chosen(), 5); // all but NLRTM
     EXPECT_EQ(countRows("PORT", {{"PORT", "NLRTM"}, {"PERSONALIZED", true}}), 0);
+}
+
+// Two workstations have the options open at once.
+TEST_F(PortsPage, ALateSaveKeepsWhatAColleagueHasChanged)
+{
+    TVexo_common common;
+    aVexo_common = &common;
+    const Where customs {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}};
+    insertData("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}, {"EMAIL", "old@customs.example"}});
+    insertData("SERVICES", {{"SRVC_ID", "VEXO"}, {"IMPORT_DIR", "In"}, {"EXPORT_DIR", "Out"}, {"ERROR_DIR", "Out"}});
+    for (const char *name : {"NewIn", "Out"})
+        QDir().mkpath(ServerBasePath + name);
+    data.setParameter("SYSTEM", "COMM_ID", "ENG");
+    auto *files = tabs.findChild<ModulePage *>("frmVexoFiles");
+    files->open({});
+    data.setParameter("SYSTEM", "COMM_ID", "BIG5");
+    data.setParameter("AUTOMATION", "AUTOIMPORT", "TRUE");
+    updateData("EMAILS", {{"EMAIL", "new@customs.example"}}, customs);
+    updateData("SERVICES", {{"EXPORT_DIR", "Sent"}}, {{"SRVC_ID", "VEXO"}});
+    files->findChild<QLineEdit *>("edtImportDir")->insert("New");
+    files->validate();
+    files->save({});
+    EXPECT_EQ(data.parameters["SYSTEM/COMM_ID"] + data.parameters["AUTOMATION/AUTOIMPORT"], "BIG5TRUE");
+    EXPECT_EQ(selectRow("EMAILS", customs).text("EMAIL"), "new@customs.example");
+    const Row service = selectRow("SERVICES", {{"SRVC_ID", "VEXO"}});
+    EXPECT_EQ(service.text("IMPORT_DIR") + " " + service.text("EXPORT_DIR"), "NewIn Sent");
+    aVexo_common = nullptr;
 }

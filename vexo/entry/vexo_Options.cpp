@@ -179,6 +179,8 @@ public:
         m_form->setText("chkAutoImport", isSwitchedOn(data.parameter("AUTOMATION", "AUTOIMPORT")) ? "TRUE" : "FALSE");
         m_form->setText("cmbxCommId", data.parameter("SYSTEM", "COMM_ID"));
         m_form->setText("edtCustoms", selectRow("EMAILS", customs).text("EMAIL"));
+        for (const char *control : {"chkAutoImport", "cmbxCommId", "edtCustoms"})
+            m_shown[control] = m_form->text(control);
         applyRules<FormFacts>(*m_form, rules, {*m_form});
     }
     void validate() override
@@ -189,11 +191,16 @@ public:
     void save(const QString &) override
     {
         DataManager &data = *Host::instance().data;
+        // What this user leaves alone, a colleague may have changed meanwhile.
+        const auto isChanged = [this](const char *control) { return m_form->text(control) != m_shown.value(control); };
         Transaction t;
         m_service.updateBatch();
-        data.setParameter("AUTOMATION", "AUTOIMPORT", m_form->text("chkAutoImport"));
-        data.setParameter("SYSTEM", "COMM_ID", m_form->text("cmbxCommId"));
-        updateData("EMAILS", {{"EMAIL", m_form->text("edtCustoms").trimmed()}}, customs);
+        if (isChanged("chkAutoImport"))
+            data.setParameter("AUTOMATION", "AUTOIMPORT", m_form->text("chkAutoImport"));
+        if (isChanged("cmbxCommId"))
+            data.setParameter("SYSTEM", "COMM_ID", m_form->text("cmbxCommId"));
+        if (isChanged("edtCustoms"))
+            updateData("EMAILS", {{"EMAIL", m_form->text("edtCustoms").trimmed()}}, customs);
         t.afterCommit([] { aVexo_common->ReadImportParam(); });
         t.commit();
     }
@@ -202,6 +209,7 @@ private:
     const Where customs {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}};
     DataSet m_service;
     Form *m_form;
+    QHash<QString, QString> m_shown; // what stands elsewhere, by control
 };
 
 const PageType files(optionPages, "VEXO", [] { return new FilesPage; });

@@ -94,6 +94,17 @@ QString ownCopy(const QString &folder)
     return path;
 }
 
+bool isShared(const QString &name, const QString &folder)
+{
+    try {
+        const QDir shared(sharedUpgrade(name));
+        checkFiles(shared);
+        return shared.exists(program) && contentOf(shared.filePath("UP.SUM")) == contentOf(folder + "/UP.SUM");
+    } catch (const Error &) {
+        return false;
+    }
+}
+
 QString shareUpgrade(const QString &id)
 {
     QString name = id;

@@ -4,6 +4,9 @@
 //     UP.SUM   what `sha256sum *` says of all these files
 //     UP.SIG   the maker's signature of that list: openssl dgst -sha256 -sign key.pem -out UP.SIG UP.SUM
 //
+// Once SETUP.EXE has installed it on a workstation, it writes "<title>=yes" below [DONE] into UPGRADED.INI in the program's own
+// folder: until then the workstation's list offers it.
+//
 // The maker's public key is upgrades.pem in the program's own folder: whoever can write there could change the program itself.
 #pragma once
 
@@ -25,3 +28,4 @@ QString ownCopy(const QString &folder);
 // Puts that copy where all workstations find it. Returns its program's path below the folder of upgrades: "2.0/SETUP.EXE".
 QString shareUpgrade(const QString &id);
 QString sharedUpgrade(const QString &name); // the folder of one: "2.0"
+bool isShared(const QString &name, const QString &folder); // all files of this folder are in that one

@@ -4,6 +4,7 @@
 #include "commkit/captions.h"
 #include "commkit/filedialog.h"
 #include "commkit/guard.h"
+#include "commkit/sectionlist.h"
 #include "platform/data/routines.h"
 #include "profile/DiskUpg.h"
 #include "profile/tabwindow.h"
@@ -21,8 +22,13 @@ namespace {
 
 const Texts texts("Upgrade.lng");
 
-// Each workstation remembers its own.
+// An upgrade of the workstation says so itself: one that was called off or has failed can be started again.
 bool isDone(const QString &title)
+{
+    return !TSectionList::ofFile(ProgramPath + "UPGRADED.INI").ReadString("DONE", title, {}).isEmpty();
+}
+
+bool wasStarted(const QString &title)
 {
     return QSettings().value("Upgrades/" + title).toBool();
 }
@@ -95,10 +101,12 @@ void TfrmUpgrade::list()
     m_upgrades.clear();
     olUpgrades->clear();
     for (const Row upgrade : selectRows("UPGRADE", {}, "EFFECTIVE_DT, TITLE"))
-        if (upgrade.toBool("SERVER_ONLY") || (!isDone(upgrade.text("TITLE")) && !isBlank(upgrade.text("PATH")))) {
+        if (upgrade.toBool("SERVER_ONLY") || (!isDone(upgrade.text("TITLE")) && !isBlank(upgrade.text("PATH"))))
             m_upgrades << upgrade;
-            olUpgrades->addItem(upgrade.text("TITLE"));
-        }
+    std::stable_partition(m_upgrades.begin(), m_upgrades.end(), // what is new here comes first
+        [](const Row &upgrade) { return !wasStarted(upgrade.text("TITLE")); });
+    for (const Row &upgrade : std::as_const(m_upgrades))
+        olUpgrades->addItem(upgrade.text("TITLE"));
     olUpgrades->setCurrentRow(0);
     show(olUpgrades->currentRow());
 }
@@ -107,9 +115,10 @@ void TfrmUpgrade::show(int row)
 {
     const Row upgrade = m_upgrades.value(row);
     const QDate from = upgrade.toDateTime("EFFECTIVE_DT").date();
-    lblEffDate->setText(!upgrade.exists() ? texts("CAP_NONE")
-            : from.isValid()              ? texts("CAP_FROM", from.toString("yyyy/MM/dd"))
-                                          : texts("CAP_EFF_DT"));
+    lblEffDate->setText(!upgrade.exists()       ? texts("CAP_NONE")
+            : wasStarted(upgrade.text("TITLE")) ? texts("CAP_STARTED")
+            : from.isValid()                    ? texts("CAP_FROM", from.toString("yyyy/MM/dd"))
+                                                : texts("CAP_EFF_DT"));
     mmoDesc->setText(upgrade.text("DESCRIPTION"));
     btnUpgrade->setEnabled(upgrade.exists() && (!from.isValid() || from <= QDate::currentDate()));
 }
@@ -128,14 +137,22 @@ void TfrmUpgrade::run()
         start(program, upgrade.text("TITLE"));
 }
 
+// Whether the list offers it to all workstations, with the files that the folder has.
+bool isListed(const UpgradeFile &upgrade, const QString &folder)
+{
+    const Row row = selectRow("UPGRADE", {{"TITLE", upgrade.title}, {"ID", upgrade.id}});
+    return row.exists() && isShared(QFileInfo(row.text("PATH")).path(), folder);
+}
+
 // Throws Error when it can't be installed today.
 UpgradeFile readInstallable(const QString &folder)
 {
     const UpgradeFile upgrade = readUpgrade(folder);
     if (upgrade.effective > QDate::currentDate())
         throw texts.error("MSG_NOT_EFF", upgrade.effective.toString("yyyy/MM/dd"));
-    const bool registered = countRows("UPGRADE", {{"TITLE", upgrade.title}, {"ID", upgrade.id}});
-    if (upgrade.isForServer ? registered : isDone(upgrade.title))
+    if (upgrade.isForServer && isListed(upgrade, folder)) // nobody installs it twice without knowing
+        throw texts.error("MSG_INVAILD_VER", upgrade.title);
+    if (!upgrade.isForServer && isDone(upgrade.title))
         throw texts.error("MSG_ALREADY_RUN", upgrade.title);
     return upgrade;
 }
@@ -154,9 +171,13 @@ void upgradeFrom(const QString &folder)
     const bool copied = action({}, {texts, "SYS_BY_DISK", {upgrade.title}, "SYSTEM"}, [&](Transaction &) {
         requireRight(GeneralRight::Upgrades);
         program = ownCopy(folder);
+        if (isListed(upgrade, folder)) // by another workstation, or before it was called off here
+            return;
+        const QString path = shareUpgrade(upgrade.id);
+        deleteData("UPGRADE", {{"TITLE", upgrade.title}, {"ID", upgrade.id}});
         insertData("UPGRADE",
-            {{"TITLE", upgrade.title}, {"ID", upgrade.id}, {"SERVER_ONLY", upgrade.isForServer},
-                {"PATH", shareUpgrade(upgrade.id)}, {"DESCRIPTION", upgrade.description}, {"FILE_DT", upgrade.made.startOfDay()},
+            {{"TITLE", upgrade.title}, {"ID", upgrade.id}, {"SERVER_ONLY", upgrade.isForServer}, {"PATH", path},
+                {"DESCRIPTION", upgrade.description}, {"FILE_DT", upgrade.made.startOfDay()},
                 {"EFFECTIVE_DT", upgrade.effective.startOfDay()}});
     });
     if (copied)

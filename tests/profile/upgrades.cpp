@@ -5,11 +5,15 @@
 #include "profile/Upgrade.h"
 #include "tests/support/database.h"
 
+#include <QApplication>
 #include <QCryptographicHash>
+#include <QDialog>
 #include <QDir>
+#include <QListWidget>
 #include <QProcess>
 #include <QSettings>
 #include <QTest>
+#include <QTimer>
 
 #include <sys/stat.h>
 
@@ -60,6 +64,50 @@ TEST_F(Upgrades, ASignedOneIsCopiedRegisteredAndStarted)
     EXPECT_TRUE(QTest::qWaitFor([this] { return QFile::exists(folder.filePath("cache/ovra-upgrade/started")); }));
     const Row row = selectRow("UPGRADE", {{"TITLE", "Version 2"}});
     EXPECT_EQ(row.text("DESCRIPTION") + row.text("PATH"), "More of everything.2.0/SETUP.EXE");
+    EXPECT_TRUE(upgrade().contains("in the list already"));
+}
+
+TEST_F(Upgrades, EachWorkstationInstallsItFromTheSameMediumUntilItIsDone)
+{
+    write("UP.TXT", "Version 2\n2.0\n20260101\n20260102\n");
+    sign();
+    const auto starts = [this] {
+        const QString started = folder.filePath("cache/ovra-upgrade/started");
+        upgrade();
+        return QTest::qWaitFor([&] { return QFile::exists(started); });
+    };
+    const auto listed = [] {
+        QStringList titles;
+        QTimer::singleShot(0, [&] {
+            auto *window = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            for (const QListWidgetItem *item : window->findChild<QListWidget *>()->findItems("*", Qt::MatchWildcard))
+                titles << item->text();
+            window->reject();
+        });
+        CreateUpgrade();
+        return titles.join(",");
+    };
+    write("SETUP.EXE", "#!/nowhere\n");
+    sign();
+    EXPECT_TRUE(upgrade().contains("can't be started"));
+    write("SETUP.EXE", "#!/bin/sh\ntouch started\n"); // the maker's next attempt
+    sign();
+    EXPECT_TRUE(starts());
+    insertData("UPGRADE",
+        {{"TITLE", "Version 3"}, {"ID", "3.0"}, {"PATH", "3.0/SETUP.EXE"}, {"EFFECTIVE_DT", QDateTime::currentDateTime()}});
+    EXPECT_EQ(listed(), "Version 3,Version 2"); // it may have been called off
+    EXPECT_TRUE(starts());
+    QSettings().remove("Upgrades"); // another workstation
+    EXPECT_EQ(listed(), "Version 2,Version 3");
+    EXPECT_TRUE(starts());
+    EXPECT_EQ(copies(), QStringList({"2.0", "2.0-1"}));
+    EXPECT_EQ(countRows("UPGRADE"), 2);
+    QFile::remove(sharedUpgrade("2.0-1") + "/SETUP.EXE");
+    EXPECT_TRUE(starts());
+    EXPECT_TRUE(isShared(QFileInfo(selectRow("UPGRADE", {{"ID", "2.0"}}).text("PATH")).path(), medium()));
+
+    EXPECT_EQ(saveFile(ProgramPath + "UPGRADED.INI", "[DONE]\nVersion 2=yes\n"), "");
+    EXPECT_EQ(listed(), "Version 3");
     EXPECT_TRUE(upgrade().contains("installed already"));
 }
 

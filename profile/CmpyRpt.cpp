@@ -27,7 +27,8 @@ void print(const QString &sid, bool isCompany)
         throw texts.error("MSG_GONE", sid);
     Report report(texts(isCompany ? "CAP_CMPY" : "CAP_TP", company.text("NAME")));
     report.section(numberedPages(company.text("NAME")));
-    report.heading(report.title(), Report::Title);
+    report.headingRow({{{}, report.title(), 1, Report::Title | Report::Open},
+        {{}, texts("CAP_PRINTED", CurrentDT().toString("yyyy/MM/dd")), 0, Report::Open}});
     QList<Report::Cell> row;
     for (const Line &line : lines)
         if (isCompany || !line.companyOnly) {

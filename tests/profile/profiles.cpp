@@ -6,6 +6,7 @@
 #include "commkit/secrets.h"
 #include "platform/service/security.h"
 #include "commkit/checklist.h"
+#include "profile/CmpyRpt.h"
 #include "profile/Company.h"
 #include "profile/User.h"
 #include "profile/UserRpt.h"
@@ -374,6 +375,18 @@ TEST_F(Profiles, EqualPasswordsCannotBeReadOrRecognised)
         for (const Row row : selectRows(table->name))
             for (const Column &column : table->columns)
                 EXPECT_FALSE(steps(row.text(column.name)).contains(steps(secret))) << qPrintable(table->name + "." + column.name);
+}
+
+TEST_F(Profiles, ReportsSayWhenTheyWerePrinted)
+{
+    QString printed;
+    previewer = [&](const Report &report) { printed = report.texts().join('\n'); };
+    for (const char *type : {"C", "T"}) {
+        insertData("CMPY", {{"SID", type}, {"NAME", "Acme"}, {"PROFILETYPE", type}});
+        *type == 'C' ? CreateCompanyRpt(type) : CreateTradePartnerRpt(type);
+        EXPECT_TRUE(printed.contains("Printed: " + QDate::currentDate().toString("yyyy/MM/dd"))) << type;
+    }
+    previewer = {};
 }
 
 TEST_F(Profiles, TheListOfUsersMasksIdentityNumbers)

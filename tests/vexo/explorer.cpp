@@ -57,6 +57,17 @@ TEST_F(ExplorerTest, OutlinesLeaveOutWhatTheMessageCannotHave)
     EXPECT_EQ(sections("DELTA_TREE"), "1267");
 }
 
+TEST_F(ExplorerTest, OtherModulesAskByCommand)
+{
+    for (const char *company : {"ACME", "BOLT", "BOLT2", "CORA"})
+        insertData("CMPY_VEXO", {{"SID", company}});
+    callService("VEXO", {"DELETE_CMPY", "ACME,bolt,"});
+    EXPECT_EQ(selectRows("CMPY_VEXO").values("SID"), QVariantList({"BOLT2", "CORA"}));
+    bool restores = false;
+    callService("VEXO", {"NEED_RESTORE", QVariant::fromValue(&restores)});
+    EXPECT_TRUE(restores);
+}
+
 TEST_F(ExplorerTest, CommandsFollowTheSelection)
 {
     struct Case

@@ -64,6 +64,12 @@ void accessAllowed(const QVariantList &arguments)
         Host::instance().data->accessAllowed("VEXO", party, action == "OPEN" ? Right::OpenOrCreate : Right::Delete);
 }
 
+void deleteSettings(const QVariantList &arguments)
+{
+    const QStringList companies = arguments.value(1).toString().split(',');
+    deleteData("CMPY_VEXO", Where().in("SID", QVariantList(companies.begin(), companies.end())));
+}
+
 // The outbox and the trash name a message by what the message log keeps of it. What lies in the trash has to come out
 // before it is opened: nobody should work on a message that no list shows.
 void openDirectly(const QVariantList &arguments)
@@ -148,10 +154,12 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"IMPORT_MSG", importFile}, // ImportCommand, in a process of its own
     {"IMPORT_QUEUED", importQueued}, // what it does there: the file, and whether to sign the manifest
     {"IMPORT_ALL", importAll}, // without a screen, one line for each file; bool * for whether all went well
+    {"NEED_RESTORE", [](const QVariantList &arguments) { *arguments.value(1).value<bool *>() = true; }}, // bool *
     {"DO_RESTORE", [](const QVariantList &) { RestoreVexoMsg(); }},
     {"ARCHIVE_MSGS", archiveAll}, // what has grown old, one line for each type; bool * for whether all went well
     {"ARCHIVE_WHEN_DUE", [](const QVariantList &) { archiveWhenDue(); }}, // asked every minute
     {"DEL_IMP_MSG", [](const QVariantList &arguments) { DeleteImportMsg(arguments.value(1).toString()); }},
+    {"DELETE_CMPY", deleteSettings}, // of companies that are gone: "ACME,BOLT"
     {"SRVC_ACCESS_ALLOW", accessAllowed}, // "OPEN" or "DELETE", SID, RID, type, bool * for the answer
 };
 // clang-format on

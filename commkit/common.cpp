@@ -190,6 +190,21 @@ bool makeFolder(const QString &path)
     return true;
 }
 
+QString CreateUpgradePath(const QString &name)
+{
+    if (name.isEmpty() || name.startsWith('.') || name.contains('/') || !makeFolder(ServerBasePath + "UPGRADE"))
+        return {};
+    const QString first = ServerBasePath + "UPGRADE/" + name;
+    QString folder = first;
+    for (int i = 1; !QDir().mkdir(folder); ++i) { // several workstations may look for one at once
+        if (i > 999 || !QFileInfo::exists(folder))
+            return {};
+        folder = first + "/" + QString::number(i);
+    }
+    shareWithGroup(folder);
+    return folder;
+}
+
 // Makes a file that wasn't there. Where a folder hands its group on, that may write to the file whatever the user's umask says.
 static bool create(QFile &file)
 {

@@ -100,6 +100,9 @@ QDateTime CurrentDT(); // now, in whole seconds
 // what it may do in the folder, and nobody else anything.
 bool makeFolder(const QString &path);
 void shareWithGroup(const QString &path); // a new file or folder
+// A new folder for the files of an upgrade: UPGRADE/<name> in the shared data, or in that the first free one of 1 to 999. Empty
+// when none can be made, or the name leads elsewhere.
+QString CreateUpgradePath(const QString &name);
 // Writes the file whole, or leaves what was there and returns the reason. A file that is replaced keeps its group and, unless
 // others are given, its permissions. Neither this nor readFile() follows a link in the file's place: a colleague who may write
 // to the folder could lead it to what is this user's alone.

@@ -54,7 +54,7 @@ void checkFiles(const QDir &folder)
     for (const QByteArray &line : list.split('\n'))
         if (const qsizetype space = line.indexOf(' '); space > 0)
             sums[QString::fromUtf8(line.mid(space + 2))] = line.left(space).toLower();
-    for (const QString &name : folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
+    for (const QString &name : folder.entryList(QDir::Files | QDir::Hidden | QDir::System)) {
         if (name == "UP.SUM" || name == "UP.SIG")
             continue;
         if (sums.value(name) != QCryptographicHash::hash(contentOf(folder.filePath(name)), QCryptographicHash::Sha256).toHex())
@@ -107,24 +107,21 @@ bool isShared(const QString &name, const QString &folder)
 
 QString shareUpgrade(const QString &id)
 {
-    QString name = id;
-    for (int i = 1; QFileInfo::exists(sharedUpgrade(name)); ++i)
-        name = QStringLiteral("%1-%2").arg(id).arg(i);
-    const QString folder = sharedUpgrade(name);
-    if (!makeFolder(folder))
-        throw texts.error("MSG_CANT_FD", folder);
+    const QString wanted = sharedUpgrade(id), folder = CreateUpgradePath(id);
+    if (folder.isEmpty())
+        throw texts.error("MSG_CANT_FD", wanted);
     try {
         copyFiles(ownFolder(), folder);
     } catch (const Error &) {
         QDir(folder).removeRecursively();
         throw;
     }
-    return name + "/" + program;
+    return QDir(ServerBasePath + "UPGRADE").relativeFilePath(folder) + "/" + program;
 }
 
 QString sharedUpgrade(const QString &name)
 {
-    static const QRegularExpression plain("\\A[A-Za-z0-9_-][A-Za-z0-9_.-]*\\z");
+    static const QRegularExpression plain("\\A[A-Za-z0-9_-][A-Za-z0-9_.-]*(/\\d+)?\\z");
     if (!plain.match(name).hasMatch())
         throw texts.error("MSG_INVALID_ID", name);
     return ServerBasePath + "UPGRADE/" + name;

@@ -27,5 +27,5 @@ UpgradeFile readUpgrade(const QString &folder);
 QString ownCopy(const QString &folder);
 // Puts that copy where all workstations find it. Returns its program's path below the folder of upgrades: "2.0/SETUP.EXE".
 QString shareUpgrade(const QString &id);
-QString sharedUpgrade(const QString &name); // the folder of one: "2.0"
+QString sharedUpgrade(const QString &name); // the folder of one: "2.0", or "2.0/1" where there were several
 bool isShared(const QString &name, const QString &folder); // all files of this folder are in that one

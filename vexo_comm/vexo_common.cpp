@@ -4,12 +4,13 @@
 #include "vexo_comm/outline.h"
 
 #include <QDir>
+#include <QLibrary>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QSettings>
 
 TVexo_common *aVexo_common = nullptr;
 QString ImportPath, ExportPath, ErrPath;
-std::function<bool(const QString &)> registrationRule;
 
 namespace {
 
@@ -236,15 +237,28 @@ bool TVexo_common::IsUMRUsed(const QString &UMR) const
     return !Connection::instance().read("SELECT UMR FROM ARCHIVE.M_CM WHERE UMR = ?", {UMR}).isEmpty();
 }
 
+// A check that isn't there, or fails itself, has nothing against the number.
+static bool passesOwnCheck(const QString &digits)
+{
+    QLibrary library(ProgramPath + "Regcheck");
+    const auto unload = qScopeGuard([&] { library.unload(); }); // so that it can be replaced
+    const auto check = reinterpret_cast<unsigned char (*)(const char *)>(library.resolve("ChkBRN"));
+    try {
+        return !check || check(digits.toLatin1().constData());
+    } catch (...) {
+        return true;
+    }
+}
+
 bool IsValidHKBRN(const QString &BRNo)
 {
     const QString digits = BRNo.left(8);
     if (digits == "00000000")
         return false;
-    if (!registrationRule || registrationRule(digits))
+    if (passesOwnCheck(digits))
         return true;
     // Numbers reserved for special registrations stand outside the rule.
-    static const QRegularExpression reserved("\\A(999998\\d\\d|999999\\d\\d|9999\\d[67]\\d\\d)\\z"), number("\\A\\d{8}\\z");
+    static const QRegularExpression reserved("\\A(999998\\d\\d|999999\\d\\d|9999\\d[67]\\d\\d)\\z"), number("\\A\\d+\\z");
     return !number.match(digits).hasMatch() || reserved.match(digits).hasMatch();
 }
 

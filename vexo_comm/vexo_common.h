@@ -103,6 +103,10 @@ public:
     int ResetAllVEXOStatus(int value) const { return value & ~0x1F00; }
     QString GetRefKey(const QString &msgType, const QString &SID, const QString &UMR, const QString &refNo) const;
     QString GetEMMADetailsFromURNo(int UR, bool sysLang = false) const;
+    QString GetTxprtCode(const QString &text, bool sysLang = false) const; // of GetTxprtText()'s text
+    QString GetIOBoundCode(const QString &text, bool sysLang = false) const;
+    // Throws Error when the number doesn't fit: with 4 and 2, "-1234.56" does where it may be negative.
+    bool IsValidDecFormat(const QString &number, const QString &caption, int intDigits, int decDigits, bool allowNegative) const;
 
 private:
     void forgetUser(const MessageKey &message, const QString &user);
@@ -148,6 +152,10 @@ const char *byDateQualifier(const QString &qualifier, const char *estimatedArriv
 QString GetDateTime(const QVariant &moment); // "yyyy/MM/dd (hh:mm)", or ""
 int UserCount(const QString &list);
 
-// The registration-number check. The rule itself is a site's own: without one every number but 00000000 is valid.
+// The registration-number check. The rule itself is a site's own: the function ChkBRN of a library Regcheck in ProgramPath gets
+// the first eight digits. Without one every number but 00000000 is valid.
 bool IsValidHKBRN(const QString &BRNo);
-extern std::function<bool(const QString &eightDigits)> registrationRule;
+
+// ---- Also for other modules only
+QString GetUMRCheckDigit(const QString &UMR); // another one than its last character
+bool ChkAlphaNumberic(const QString &text, const QString &caption); // tells the user when its last character may not be there

@@ -100,9 +100,10 @@ TEST_F(Upgrades, EachWorkstationInstallsItFromTheSameMediumUntilItIsDone)
     QSettings().remove("Upgrades"); // another workstation
     EXPECT_EQ(listed(), "Version 2,Version 3");
     EXPECT_TRUE(starts());
-    EXPECT_EQ(copies(), QStringList({"2.0", "2.0-1"}));
+    EXPECT_EQ(copies(), QStringList("2.0"));
+    EXPECT_EQ(QDir(sharedUpgrade("2.0")).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("1"));
     EXPECT_EQ(countRows("UPGRADE"), 2);
-    QFile::remove(sharedUpgrade("2.0-1") + "/SETUP.EXE");
+    QFile::remove(sharedUpgrade("2.0/1") + "/SETUP.EXE");
     EXPECT_TRUE(starts());
     EXPECT_TRUE(isShared(QFileInfo(selectRow("UPGRADE", {{"ID", "2.0"}}).text("PATH")).path(), medium()));
 
@@ -149,7 +150,10 @@ TEST_F(Upgrades, NamesCannotLeaveTheirFolder)
         EXPECT_THROW(shareUpgrade(id), Error) << id;
     ownCopy(medium());
     EXPECT_EQ(shareUpgrade("2.0"), "2.0/SETUP.EXE");
-    EXPECT_EQ(shareUpgrade("2.0"), "2.0-1/SETUP.EXE");
+    EXPECT_EQ(shareUpgrade("2.0"), "2.0/1/SETUP.EXE");
+    EXPECT_EQ(shareUpgrade("2.0"), "2.0/2/SETUP.EXE");
+    for (const char *name : {"2.0/2", "2.0"}) // without those within it
+        EXPECT_TRUE(isShared(name, medium()) && QFile::exists(ownCopy(sharedUpgrade(name)))) << name;
 }
 
 TEST_F(Upgrades, ADateMustBeOneAndHaveCome)

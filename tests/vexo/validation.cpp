@@ -195,7 +195,8 @@ protected:
 
 TEST_F(ValidationTest, CasesGiveTheirLog)
 {
-    registrationRule = [](const QString &number) { return !number.startsWith("999"); };
+    const QScopedValueRollback own(
+        ProgramPath, QCoreApplication::applicationDirPath() + "/../tests/"); // tests/support/regcheck.cpp
     int cases = 0;
     for (const QString &part :
         QString(contentOf(SOURCE_DIR "/tests/vexo/validation_cases.txt")).split("\n\n", Qt::SkipEmptyParts)) {
@@ -222,7 +223,6 @@ TEST_F(ValidationTest, CasesGiveTheirLog)
         ++cases;
     }
     EXPECT_GT(cases, 40);
-    registrationRule = {};
 }
 
 TEST_F(ValidationTest, EachRuleHasItsText)

@@ -6,7 +6,9 @@
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
+#include "vexo/window/findingsmodel.h"
 #include "vexo/window/page.h"
+#include "vexo/window/vexo_log_vmcm.h"
 
 #include <QAction>
 #include <QApplication>
@@ -18,6 +20,7 @@
 #include <QScopeGuard>
 #include <QTest>
 #include <QTimer>
+#include <QTreeView>
 
 namespace {
 
@@ -602,6 +605,42 @@ TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)
     QTest::keyClicks(party->focusWidget(), "5");
     party->accept();
     EXPECT_TRUE(page().form().isShown("wdbedtNotify3")); // there is a second party now
+}
+
+// The first finding asks for another number: those below it lead to the same container.
+TEST_F(EditorTest, FindingsFollowAContainerToItsNewNumber)
+{
+    insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"U", "A"}, {"U", "C"}});
+    openCargoManifest("U")->validate();
+    ASSERT_TRUE(frmLogvmcm);
+    const auto goTo = [&](const char *control) {
+        const auto *log = static_cast<FindingsModel *>(frmLogvmcm->findChild<QTreeView *>()->model());
+        for (const Finding &finding : log->findings())
+            if (finding.position.Focus.control == QLatin1String(control))
+                return frmCargoManifest->showFinding(finding.position); // the container "A" comes first
+        return false;
+    };
+    const auto changeNext = [&](const QString &number, const QString &other) {
+        QTimer::singleShot(0, [number, other] {
+            auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            auto *edit = dialog->findChild<QLineEdit *>("wCntnrNo");
+            EXPECT_EQ(edit->text(), number);
+            edit->selectAll();
+            QTest::keyClicks(edit, other);
+            dialog->accept();
+        });
+    };
+    MessageAnswers answers;
+    changeNext("A", "B");
+    EXPECT_TRUE(goTo("wdbcmbxRefrigerator"));
+    changeNext("B", "D");
+    EXPECT_TRUE(goTo("wdbcmbxRefrigerator"));
+    EXPECT_EQ(answers.messages(), QStringList());
+
+    deleteData("M_CNTNR", {{"CNTNR_NO", "D"}});
+    EXPECT_TRUE(goTo("wdbcmbxRefrigerator"));
+    EXPECT_EQ(answers.messages(), QStringList("What this finding speaks of is no longer in the manifest."));
 }
 
 TEST_F(EditorTest, TheOutlineNamesWhatTheManifestHas)

@@ -183,12 +183,14 @@ void BillEditor::openDialog(const TNodePosData &position)
             action->trigger();
     };
     const auto edit = [&](EntryList list) {
-        if (editEntry(dialogContext(), list, position.FieldName))
+        DialogContext context = dialogContext();
+        context.missing = "MSG_NO_DATA";
+        if (editEntry(context, list, position.FieldName))
             reload();
     };
     const auto select = [&](const char *grid, const char *number) {
-        if (auto *rows = page()->findChild<Grid *>(grid))
-            rows->rows()->locate({number}, {position.FieldName});
+        if (auto *rows = page()->findChild<Grid *>(grid); rows && !rows->rows()->locate({number}, {position.FieldName}))
+            MessageDlgC(texts("MSG_NO_DATA"), mtInformation);
     };
     switch (position.Action) {
     case FieldPlace::Page:

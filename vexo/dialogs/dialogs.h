@@ -31,6 +31,9 @@ struct DialogContext
     // Part of every change: its failure fails the change.
     std::function<void(Transaction &)> resetToPrepared;
     TFocusCtrl focus;
+    // A row of a flat list has another key now, by which findings have to look for it.
+    std::function<void(FieldPlace list, const QString &from, const QString &to)> renamed;
+    const char *missing = "MSG_RECORD_DELETED"; // says that the row to edit isn't there
 
     QString table(const char *name) const; // "CNTNR" is M_CNTNR or DELTA_CNTNR
     // The field of the finding, marked, when this dialog holds it; else null.
@@ -38,8 +41,8 @@ struct DialogContext
 };
 
 // ---- Rows of the flat lists. Each function reads and writes the database, not the page's dataset. Add and edit return the
-// key of the row saved last, or nothing: whoever only looks changes nothing. Of a row that another user has deleted, edit
-// says so and returns its key: the list is out of date.
+// key of the row saved last, or nothing: whoever only looks changes nothing. Of a row that isn't there any more, edit says so
+// and returns its key: the list is out of date.
 enum class EntryList { Containers, Forwarders, TerminalOperators };
 std::optional<QString> addEntry(const DialogContext &context, EntryList list); // also from company profiles
 std::optional<QString> editEntry(const DialogContext &context, EntryList list, const QString &key);

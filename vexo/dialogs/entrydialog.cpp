@@ -181,6 +181,8 @@ bool EntryDialog::save(const QStringList &companies)
                                            QVariantList {company} + logWords(m_context.message)),
                 "VEXO", "OPERATION", true);
     m_savedKey = saved;
+    if (!m_new && m_context.renamed)
+        m_context.renamed(m_spec.place, m_originalKey, key);
     return true;
 }
 

@@ -19,6 +19,7 @@ struct EntryListSpec
     const char *table; // after "M_" or "DELTA_"
     const char *key;
     const char *keyControl;
+    FieldPlace place; // of its rows' findings
     bool exactKey; // a row that keeps its key but for letter case counts as renamed
     const char *missing, *exists; // text keys
     std::span<const FieldSpec> fields;

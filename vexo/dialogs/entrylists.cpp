@@ -49,6 +49,7 @@ const EntryListSpec &entryListSpec(EntryList list)
             .table = "CNTNR",
             .key = "CNTNR_NO",
             .keyControl = "wCntnrNo",
+            .place = FieldPlace::Container,
             .exactKey = false,
             .missing = "MSG_NULL_CNTR_NO",
             .exists = "MSG_CNTR_EXIST",
@@ -63,6 +64,7 @@ const EntryListSpec &entryListSpec(EntryList list)
             .table = "FWDR",
             .key = "FWDR_ID",
             .keyControl = "wFwdrID",
+            .place = FieldPlace::Forwarder,
             .exactKey = true,
             .missing = "MSG_FWDR_ID_NULL",
             .exists = "MSG_FWDR_ID_EXIST",
@@ -84,6 +86,7 @@ const EntryListSpec &entryListSpec(EntryList list)
             .table = "TRMNL",
             .key = "TERMINAL_NAME",
             .keyControl = "wdbedtTOName",
+            .place = FieldPlace::TerminalOperator,
             .exactKey = false,
             .missing = "MSG_TERMINAL_NULL",
             .exists = "MSG_TERMINAL_EXIST",
@@ -160,7 +163,7 @@ std::optional<QString> editEntry(const DialogContext &context, EntryList list, c
 {
     const EntryListSpec &spec = entryListSpec(list);
     if (!countRows(context.table(spec.table), context.message.where().is(spec.key, key))) {
-        MessageDlgC(editorTexts(context.message).texts("MSG_RECORD_DELETED"), mtWarning);
+        MessageDlgC(editorTexts(context.message).texts(context.missing), mtWarning);
         return key;
     }
     return run(context, list, EntryDialog::Mode::Edit, key);

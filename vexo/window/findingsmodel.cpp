@@ -23,6 +23,13 @@ void FindingsModel::setFindings(const QList<Finding> &findings)
     endResetModel();
 }
 
+void FindingsModel::rename(FieldPlace list, const QString &from, const QString &to)
+{
+    for (Finding &finding : m_findings)
+        if (finding.position.Action == list && sameText(finding.position.FieldName, from))
+            finding.position.FieldName = to;
+}
+
 const std::vector<int> &FindingsModel::childrenOf(const QModelIndex &parent) const
 {
     return parent.isValid() ? m_lines[parent.internalId()].children : m_sections;

@@ -10,6 +10,7 @@ class FindingsModel : public QAbstractItemModel
 public:
     using QAbstractItemModel::QAbstractItemModel;
     void setFindings(const QList<Finding> &findings);
+    void rename(FieldPlace list, const QString &from, const QString &to);
     const QList<Finding> &findings() const { return m_findings; }
     const Finding &finding(const QModelIndex &index) const { return m_findings.at(int(index.internalId())); }
     int faults() const { return m_faults; } // lines that aren't headings of others

@@ -156,7 +156,12 @@ DialogContext MessageWindow::dialogContext()
         .message = m_message,
         .readOnly = m_readOnly,
         .resetToPrepared = [this](Transaction &t) { resetStatus(t); },
-        .focus = m_focus};
+        .focus = m_focus,
+        .renamed =
+            [this](FieldPlace list, const QString &from, const QString &to) {
+                if (m_findings)
+                    m_findings->rename(list, from, to);
+            }};
 }
 
 RowContext MessageWindow::rowContext()

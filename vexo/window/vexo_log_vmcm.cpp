@@ -125,6 +125,11 @@ void ValidationLog::setFindings(const QList<Finding> &findings)
     setTitle();
 }
 
+void ValidationLog::rename(FieldPlace list, const QString &from, const QString &to)
+{
+    m_model->rename(list, from, to);
+}
+
 void ValidationLog::go(const QModelIndex &index)
 {
     const TNodePosData position = m_model->finding(index).position;

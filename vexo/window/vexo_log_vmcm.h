@@ -24,6 +24,7 @@ public:
     ValidationLog(const QString &messageType, const QString &reference, QWidget *editor);
 
     void setFindings(const QList<Finding> &findings);
+    void rename(FieldPlace list, const QString &from, const QString &to); // the key of a row that findings lead to
     // "validLog" and "validLogMT" in this workstation's folder; the other kinds aren't kept. What is read back has no
     // positions. False when there is no such file.
     bool save() const;

@@ -27,13 +27,15 @@ QTime timeFromText(const QString &text)
 
 QString storable(const QString &text)
 {
-    if (text.isValidUtf16() && !text.contains(QChar(0)))
-        return text;
-    QString whole;
-    for (const uint c : text.toUcs4()) // a half becomes a replacement character
-        if (c && c != QChar::ReplacementCharacter)
-            whole += QChar::fromUcs4(c);
-    return whole;
+    static const QRegularExpression unseen("\\p{Cf}");
+    QString whole = text;
+    if (!text.isValidUtf16() || text.contains(QChar(0))) {
+        whole.clear();
+        for (const uint c : text.toUcs4()) // a half becomes a replacement character
+            if (c && c != QChar::ReplacementCharacter)
+                whole += QChar::fromUcs4(c);
+    }
+    return whole.remove(unseen);
 }
 
 QString singleLine(const QString &text)

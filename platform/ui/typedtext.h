@@ -8,7 +8,8 @@
 // Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date.
 QDate dateFromText(const QString &text);
 QTime timeFromText(const QString &text); // "7:05", "19:05" or "07:05PM"
-// Without null characters and halves of others, which no database takes.
+// Without null characters and halves of others, which no database takes, and without the marks for the direction of writing,
+// for places where words may break and the like, which come along from other programs and nobody sees.
 QString storable(const QString &text);
 // What is pasted from a table or a letter, without its line breaks and tabs.
 QString singleLine(const QString &text);

@@ -19,6 +19,9 @@ TEST(TypedText, ALineTakesWhatItsRulesAllow)
         {text, "a", "a \tb\n|", "a b|", ""},
         {text, "longer", "longx|er", "long|er", ""},
         {text, "abcd", "abcd  e  |", "abcd |", ""},
+        {text, "5", "\u202a12\u200b34\ufeff|5", "1234|5", ""}, // pasted with what nobody sees
+        {code, "", "nl\u200er|", "NLR|", ""},
+        {whole, "", "12\u200e|", "12|", ""},
         {code, "nl", "nlr|", "NLR|", ""},
         {code, "NL", "NL\u00e9|", "NL|", "NOT_TAKEN"},
         {whole, "", " 7 |", "7|", ""},

@@ -47,6 +47,7 @@ TEST_F(DatabaseTest, TextChecksNameTheCharacters)
     EXPECT_EQ(ChkEnglish(QString::fromUtf8("a\tbé")), "");
     EXPECT_EQ(ChkEnglish("a\r\nb\x07\n\x07"), heading + "line break, \x07, \x07");
     EXPECT_EQ(ChkEnglish(QString::fromUtf8("\x07 上海")), " must be in English letters");
+    EXPECT_EQ(ChkEnglish(QString::fromUtf8("2345\u200e\u20096789")), heading + "U+200E, U+2009");
     EXPECT_EQ(ChkContactNo("+852 1234-5678 #9"), "");
     EXPECT_EQ(ChkContactNo("12_3?"), heading + "_, ?");
 

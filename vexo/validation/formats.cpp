@@ -126,7 +126,14 @@ CharacterMap &characters()
     return map;
 }
 
-// Lists the characters that aren't allowed, each as often as it occurs; line breaks once.
+// Nothing, or what looks like a plain blank: marks for the direction of writing, narrow blanks and the like.
+bool isUnseen(QChar c)
+{
+    return c.category() == QChar::Other_Format || (c.unicode() > 255 && c.isSpace());
+}
+
+// Lists the characters that aren't allowed, each as often as it occurs; line breaks once. Those that nobody sees are named by
+// their code.
 template <typename Allowed>
 QString offending(const QString &text, Allowed allowed, bool nameLineBreaks = true)
 {
@@ -138,6 +145,8 @@ QString offending(const QString &text, Allowed allowed, bool nameLineBreaks = tr
             continue;
         if (c.isHighSurrogate()) // half of a character: both are shown, or the user sees neither
             items << text.mid(i++, 2);
+        else if (isUnseen(c))
+            items << QStringLiteral("U+%1").arg(c.unicode(), 4, 16, QChar('0')).toUpper();
         else if (!nameLineBreaks || (c != '\n' && c != '\r'))
             items << QString(c);
         else if (!std::exchange(lineBreak, true))
@@ -180,11 +189,11 @@ bool MatchChoices(char occurrence, const QString &value, const QStringList &choi
 QString ChkEnglish(const QString &text)
 {
     for (const QChar c : text)
-        if (c.unicode() > 255)
+        if (c.unicode() > 255 && !isUnseen(c))
             return texts("ERR_NOT_BILINGUAL");
     return offending(text, [](QChar c) {
         const ushort code = c.unicode();
-        return (code >= 32 && code <= 126) || code == 9 || code == 133 || code >= 160;
+        return (code >= 32 && code <= 126) || code == 9 || code == 133 || (code >= 160 && code <= 255);
     });
 }
 

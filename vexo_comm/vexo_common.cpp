@@ -385,8 +385,7 @@ void openManifest(const Row &header, int next)
         {{"VERSION", next}, {"MSG_FUNC", "4"}, {"STATEIISENT", header.toBool("STATEIISENT") || header.text("STATEMENT") == "2"},
             {"CR_SIGN_NAME", {}}, {"CR_SIGN_ID", {}}, {"DECLARE_DATE", {}}},
         manifest);
-    for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
-        updateData(table, {{"AMEND", false}}, Where(manifest).is("AMEND", true));
+    TVexo_common::clearAmendments(manifest);
 }
 
 // Customs know its new bills from now on, and those that it deleted are gone.
@@ -408,6 +407,12 @@ void openEmptyContainers(const Row &header, int next)
         updateData("DELTA_TREE", {{"HAS_CHILD", false}}, {{"ID", id}, {"L0", Master}});
 }
 
+}
+
+void TVexo_common::clearAmendments(const Where &manifest)
+{
+    for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
+        updateData(table, {{"AMEND", false}}, Where(manifest).is("AMEND", true));
 }
 
 void TVexo_common::recordTransmission(const MessageKey &message)

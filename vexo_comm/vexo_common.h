@@ -91,6 +91,9 @@ public:
     // ---- One line that names an empty-container or deletion-of-bill message
     QString GetEMMADetailsFromDataSet(const Row &deltaHeader, bool sysLang = false) const;
 
+    // Nothing in the manifest counts as amended: customs have it as it is, or take it as a new one.
+    static void clearAmendments(const Where &manifest);
+
     // The customs service has acknowledged the message: its rows go to the history, and it is open for an amendment. Types
     // without versions stay as they are.
     static void recordTransmission(const MessageKey &message);

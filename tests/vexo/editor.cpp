@@ -76,6 +76,15 @@ protected:
         });
         page().findChild<QAction *>("actnGeneralAdvanced")->trigger();
     }
+    // What customs read of as changed.
+    QString marked()
+    {
+        QStringList records;
+        for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
+            for (const Row row : selectRows(table, key.where().is("AMEND", true)))
+                records << table + row.text(Catalogue::instance().table(table).key.last());
+        return records.join(' ');
+    }
     template <class T = RecordPage>
     T &page()
     {
@@ -358,6 +367,35 @@ TEST_F(EditorTest, RecordsAreAddedAtEveryLevelAndDeletedWithWhatIsBelow)
     EXPECT_THROW(deleteRecords(cargoManifest, key, {}, {1}), Error);
 }
 
+// Nobody need type anything more into it.
+TEST_F(EditorTest, WhatAnAmendmentAddsIsMarked)
+{
+    const struct
+    {
+        int version;
+        const char *statement;
+        bool secondSent;
+        const char *marked;
+    } cases[] {{1, "1", false, ""}, {2, "1", false, "M_MASTER5 M_CNSGNT1 M_CARGO1"}, {2, "2", false, ""},
+        {2, "2", true, "M_MASTER7 M_CNSGNT1 M_CARGO1"}};
+    for (const auto &one : cases) {
+        updateData(
+            "M_CM", {{"VERSION", one.version}, {"STATEMENT", one.statement}, {"STATEIISENT", one.secondSent}}, key.where());
+        TfrmCargoManifest *editor = openCargoManifest("U");
+        EXPECT_TRUE(editor->moveTo(bills));
+        QTimer::singleShot(0, [&] {
+            auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+            dialog->findChild<QLineEdit *>("edtMasterRef")->setText(QStringLiteral("NEW%1").arg(countRows("M_MASTER")));
+            dialog->accept();
+        });
+        for (int level = 0; level < 3; ++level)
+            EXPECT_TRUE(editor->addRecord(level));
+        EXPECT_EQ(marked(), one.marked);
+        delete editor;
+        common.clearAmendments(key.where());
+    }
+}
+
 TEST_F(EditorTest, DeletingTheLastRecordTakesItsFolder)
 {
     {
@@ -504,13 +542,6 @@ TEST_F(EditorTest, AnAmendmentKnowsItsChangesAgainAfterStatement2)
     insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"},
         {{"U", 3, 1, 2, 1, "GONE"}, {"U", 3, 1, 3, 1, "SAME"}});
     common.recordTransmission(key);
-    const auto marked = [&] {
-        QStringList records;
-        for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
-            for (const Row row : selectRows(table, key.where().is("AMEND", true)))
-                records << table + row.text(Catalogue::instance().table(table).key.last());
-        return records.join(' ');
-    };
     openCargoManifest("U")->moveTo({Master, 1});
     page().form().enter("wdbedtMRefer", "ab1");
     EXPECT_TRUE(page().save());

@@ -344,9 +344,11 @@ bool ManifestEditor::addRecord(int level)
     const QVariantList above = m_node.records().mid(0, level);
     if (m_busy || above.size() < level || !leavePage())
         return false;
-    const std::optional<Fields> fields = askNew(level);
+    std::optional<Fields> fields = askNew(level);
     if (!fields)
         return false;
+    if (isAmendment()) // customs have never seen it
+        *fields << qMakePair(QString("AMEND"), QVariant(true));
     const QString key = QStringLiteral("SYS_INSERT_") + m_spec.levels[size_t(level)].table;
     LogEntry entry {texts, key, logArguments(above + QVariantList {0})};
     NodePath node;

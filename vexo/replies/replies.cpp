@@ -140,8 +140,7 @@ void resetHeader(const MessageKey &reply, const Question &question)
     if (reply.type == "EMCM01") {
         const bool turns = QLatin1String(question.type.indicator) == QLatin1String("O") && header.text("STATEMENT") == "1";
         if (turns && !header.toBool("STATEIISENT"))
-            for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
-                updateData(table, {{"AMEND", false}}, reply.where().is("AMEND", true));
+            TVexo_common::clearAmendments(reply.where());
         if (turns)
             fields << qMakePair(QString("STATEMENT"), QVariant("2"));
         fields << qMakePair(QString("MSG_FUNC"),

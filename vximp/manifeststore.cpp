@@ -171,6 +171,16 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
     }
 }
 
+// A reply that a user has begun stays, with his answers, where the file speaks of none. What customs have is the file's.
+Where replacedRows(ManifestFile &file, const QString &table, const QString &umr)
+{
+    const Where all {{"UMR", umr}};
+    const char *reference = table == "M_REF" ? "REF_NO" : table == "M_QRYDTL" ? "QUERY_REF_NO" : "";
+    if (!*reference || file.of("M_REF").size())
+        return all;
+    return Where(all).raw(reference + QStringLiteral(" IN (SELECT REF_NO FROM M_REF_HISTORY WHERE UMR = ?)"), {umr});
+}
+
 }
 
 QString storeManifest(ManifestFile &file, const Row &replaced, const QString &user, const ImportProgress &progress)
@@ -187,7 +197,7 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
         step("DELETE_ERR", [&] {
             for (const Table *table : Catalogue::instance().family("M_CM"))
                 if (table->history)
-                    deleteData(table->name, {{"UMR", umr}});
+                    deleteData(table->name, replacedRows(file, table->name, umr));
         });
     qsizetype stored = 0, all = 0;
     for (const auto &[table, records] : file.records)

@@ -264,6 +264,28 @@ TEST_F(ImportTest, AnAmendmentHappensWholeOrNotAtAll)
     EXPECT_TRUE(manifest().toBool("TOTALLOCK"));
 }
 
+TEST_F(ImportTest, AReplyThatWasBegunOutlivesAFileWithoutReferences)
+{
+    const QVariant umr = import(header()).umr;
+    finish();
+    const auto load = [&](const QString &content) {
+        EXPECT_TRUE(import(header({}, "A") + content).success);
+        finish();
+        QString rows;
+        for (const Row reference : selectRows("M_REF"))
+            rows += reference.text("REF_NO") + " ";
+        for (const Row answer : selectRows("M_QRYDTL"))
+            rows += answer.text("RESPONSE") + " ";
+        return rows + QString::number(countRows("M_TREE", {{"L0", 8}}));
+    };
+    insertRows("M_REF_HISTORY", {"UMR", "REF_NO", "RESPONSE_IND", "VERSION"}, {{umr, "Q1", "Q", 1}});
+    insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{umr, "Q1", "Q"}, {umr, "Q2", "Q"}, {umr, "D3", "M"}});
+    insertRows(
+        "M_QRYDTL", {"UMR", "QUERY_REF_NO", "QUERY_ITEMNO", "RESPONSE"}, {{umr, "Q1", 1, "Sent"}, {umr, "Q2", 1, "Typed"}});
+    EXPECT_EQ(load(""), "D3 Q2 Typed 3");
+    EXPECT_EQ(load("<Rpse rpseRefNo=\"Q4\" rpseInd=\"Q\"/>"), "Q4 1");
+}
+
 // A file that was refused may be put in again when its successor is in.
 TEST_F(ImportTest, NoAmendmentGivesWayToAnOlderOne)
 {

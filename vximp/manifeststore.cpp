@@ -40,11 +40,19 @@ QString newReference(const QString &carrier)
     }
 }
 
+// What customs were sent last. Where a user set "Acknowledged" by hand nobody has kept it: then the manifest as it stands.
+Rows sentLast(const QString &table, const Row &manifest, const QString &columns)
+{
+    const Where stored {{"UMR", manifest.value("UMR")}};
+    const Rows sent =
+        selectRows(table + "_HISTORY", Where(stored).is("VERSION", manifest.toInt("VERSION") - 1), columns, columns);
+    return sent.isEmpty() ? selectRows(table, stored, columns, columns) : sent;
+}
+
 // Bills keep the number that they had in the version before; new ones go on after the last.
 void continueBillNumbers(ManifestFile &file, const Row &replaced)
 {
-    const Rows before =
-        selectRows("M_MASTER_HISTORY", {{"UMR", replaced.text("UMR")}, {"VERSION", replaced.toInt("VERSION") - 1}}, "MASTER_ID");
+    const Rows before = sentLast("M_MASTER", replaced, "MASTER_ID, MASTER_REF");
     QHash<QString, QList<int>> known; // numbers by reference; each is given once
     int last = 0;
     for (const Row bill : before)

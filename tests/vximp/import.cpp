@@ -199,10 +199,13 @@ TEST_F(ImportTest, BillsKeepTheirNumbersInAnAmendment)
           "amended=\"Y\"/><Master masterRefNo=\"A\"/>");
     ASSERT_TRUE(second.success) << qPrintable(second.errorLog);
     EXPECT_EQ(second.umr, first.umr);
-    QString numbers;
-    for (const Row bill : selectRows("M_MASTER", {}))
-        numbers += bill.text("MASTER_REF") + bill.text("MASTER_ID");
-    EXPECT_EQ(numbers, "A1c5D6");
+    const auto numbers = [] {
+        QString numbers;
+        for (const Row bill : selectRows("M_MASTER", {}))
+            numbers += bill.text("MASTER_REF") + bill.text("MASTER_ID");
+        return numbers;
+    };
+    EXPECT_EQ(numbers(), "A1c5D6");
     EXPECT_EQ(selectRow("M_CARGO", {}).toInt("MASTER_ID"), 5);
     const Row row = manifest();
     EXPECT_EQ(row.toInt("MASTER_SEQ"), 7);
@@ -210,6 +213,12 @@ TEST_F(ImportTest, BillsKeepTheirNumbersInAnAmendment)
     EXPECT_EQ(row.toInt("STATUS"), 1);
     EXPECT_EQ(row.text("MSG_FUNC") + row.text("CREATEDUID"), "4FOUNDER");
     EXPECT_FALSE(row.toBool("TOTALLOCK"));
+
+    finish();
+    deleteData("M_MASTER_HISTORY", {}); // as when "Acknowledged" was set by hand
+    EXPECT_TRUE(
+        import(header({}, "A") + "<Master masterRefNo=\"D\"/><Master masterRefNo=\"E\"/><Master masterRefNo=\"A\"/>").success);
+    EXPECT_EQ(numbers(), "A1D6E7");
 
     finish();
     insertRows("M_MASTER_HISTORY", {"UMR", "MASTER_ID", "MASTER_REF", "VERSION"}, {{umr, 9999, "Z", 2}});

@@ -72,6 +72,33 @@ void continueBillNumbers(ManifestFile &file, const Row &replaced)
     file.of("M_CM").set(0, "MASTER_SEQ", last + 1);
 }
 
+// The file says what has changed, but what customs were never sent is marked in any case. So is what was marked before, where a
+// user loads a file: one that he has exported knows no marks. In a new statement nothing may be marked.
+void markAmended(ManifestFile &file, const Row &replaced)
+{
+    const bool isNew = aVexo_common->functionOf(replaced, file.of("M_CM").text(0, "STATEMENT")) == 9;
+    for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"}) {
+        Records &records = file.of(table);
+        const QStringList numbers = records.table().key.mid(1);
+        const QList<ColumnName> key(numbers.begin(), numbers.end());
+        const QString columns = numbers.join(", ");
+        RowIndex known, marked;
+        if (!isNew)
+            known = RowIndex(sentLast(table, replaced, columns), key);
+        if (!isNew && file.chosen.exists())
+            marked = RowIndex(selectRows(table, {{"UMR", replaced.value("UMR")}, {"AMEND", true}}, columns, columns), key);
+        for (int row = 0; row < records.size(); ++row) {
+            QVariantList own;
+            for (const ColumnName &column : key)
+                own << records.value(row, column);
+            if (isNew)
+                records.set(row, "AMEND", false);
+            else if (known.find(own).isEmpty() || !marked.find(own).isEmpty())
+                records.set(row, "AMEND", true);
+        }
+    }
+}
+
 // Every manifest lists each type of dutiable stores held on board, with nothing where the file has none.
 void completeStores(Records &stores)
 {
@@ -194,8 +221,11 @@ Where replacedRows(ManifestFile &file, const QString &table, const QString &umr)
 QString storeManifest(ManifestFile &file, const Row &replaced, const QString &user, const ImportProgress &progress)
 {
     step("CMPY_ERR", [&] { completeHeader(file, replaced, user); });
-    if (replaced.toInt("VERSION") > 1)
-        step("GET_MASTER_CONSIGN_ERR", [&] { continueBillNumbers(file, replaced); });
+    step("GET_MASTER_CONSIGN_ERR", [&] {
+        if (replaced.toInt("VERSION") > 1)
+            continueBillNumbers(file, replaced);
+        markAmended(file, replaced);
+    });
     step("M_STRDTL_ERR", [&] { completeStores(file.of("M_STRDTL")); });
 
     // Taken before the long transaction, which would keep other workstations waiting for theirs.

@@ -29,11 +29,11 @@ protected:
             "carrier=\"acme01\" %3><TransportDtls vesselName=\"Star\" estimateArrivalDate=\"20260305\"/></Header>")
             .arg(statement, type, attributes);
     }
-    ImportResult import(const QString &content, const QString &declaration = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>")
+    ImportResult import(const QString &content, const QString &into = {})
     {
-        return importBytes((declaration + "<Manifest>" + content + "</Manifest>").toUtf8());
+        return importBytes(("<?xml version=\"1.0\" encoding=\"UTF-8\"?><Manifest>" + content + "</Manifest>").toUtf8(), 0, into);
     }
-    ImportResult importBytes(const QByteArray &bytes, int secondsAgo = 0)
+    ImportResult importBytes(const QByteArray &bytes, int secondsAgo = 0, const QString &into = {})
     {
         QFile file(ImportPath + "m.xml");
         if (file.open(QIODevice::WriteOnly))
@@ -41,7 +41,7 @@ protected:
         if (file.flush() && secondsAgo)
             file.setFileTime(QDateTime::currentDateTime().addSecs(-secondsAgo), QFileDevice::FileModificationTime);
         file.close();
-        return ImportFile(file.fileName(), "U1");
+        return ImportFile(file.fileName(), "U1", into, into.isEmpty() ? QString() : "ACME01");
     }
     bool inErrorFolder() const { return QFile::exists(failedFilePath("m.xml")); }
     static Row manifest() { return selectRow("M_CM", {}); }
@@ -223,6 +223,50 @@ TEST_F(ImportTest, BillsKeepTheirNumbersInAnAmendment)
     finish();
     insertRows("M_MASTER_HISTORY", {"UMR", "MASTER_ID", "MASTER_REF", "VERSION"}, {{umr, 9999, "Z", 2}});
     EXPECT_EQ(import(header({}, "A") + "<Master masterRefNo=\"NEW\"/>").findings, QStringList("MASTER_NO_EXCEED"));
+}
+
+// Whoever prepares files may mark too little, and write one anew before customs have the last.
+TEST_F(ImportTest, AnAmendmentMarksWhatCustomsLack)
+{
+    const auto bill = [](const QString &reference, const QString &content) {
+        return "<Master masterRefNo=\"" + reference + "\">" + content + "</Master>";
+    };
+    const auto marked = [&](const QString &content, const QString &statement = "1", const QString &into = {}) {
+        const QString head = header({}, "A", statement).replace("estimate", statement == "2" ? "actual" : "estimate");
+        const ImportResult result = import(head + content, into);
+        EXPECT_TRUE(result.success) << qPrintable(result.errorLog);
+        finish();
+        QStringList records;
+        for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
+            for (const Row row : selectRows(table, {{"AMEND", true}})) {
+                QStringList numbers;
+                for (const QString &number : Catalogue::instance().table(table).key.mid(1))
+                    numbers << row.text(number);
+                records << numbers.join('.');
+            }
+        return records.join(' ');
+    };
+    const QString cargo = "<Cargo gdsDesc=\"TOYS\"/>", old = "<Consign>" + cargo + "</Consign>";
+    const MessageKey message {"EMCM01", {import(header() + bill("A", old) + bill("B", old)).umr}};
+    finish();
+    EXPECT_EQ(marked(bill("A", old) + bill("C", old)), ""); // customs have nothing yet
+    EXPECT_EQ(marked(bill("A", old) + bill("B", old)), "");
+    common.recordTransmission(message);
+    EXPECT_EQ(marked(bill("N", old) + bill("B", "<Consign>" + cargo + cargo + "</Consign><Consign/>") + bill("A", old)),
+        "3 2.2 3.1 2.1.2 3.1.1");
+    const QString changed = bill("A", old).replace("<Master", "<Master amended=\"Y\"");
+    EXPECT_EQ(marked(changed + bill("B", old)), "1");
+    EXPECT_EQ(marked(bill("A", old) + bill("B", old), "1", message.text()), "1"); // a user loads what he has exported
+    EXPECT_EQ(marked(bill("A", old) + bill("B", old)), "");
+
+    for (const char *function : {"9", "4"}) { // customs are to have their first statement 2
+        updateData("M_CM", {{"STATEMENT", "2"}, {"MSG_FUNC", function}}, {});
+        EXPECT_EQ(marked(changed, "2"), "");
+    }
+
+    // Nobody kept what customs have where a user has said so by hand.
+    updateData("M_CM", {{"STATEMENT", "1"}, {"VERSION", 7}}, {});
+    EXPECT_EQ(marked(bill("N", old) + bill("A", old)), "2 2.1 2.1.1");
 }
 
 TEST_F(ImportTest, TheMessageFunctionFollowsWhatCustomsHas)

@@ -426,8 +426,12 @@ void TVexo_common::recordTransmission(const MessageKey &message)
         throw texts.error("MSG_NO_VERSION", message.text());
     Transaction transaction;
     copyMessages({type.table, message.where()}, {}, {.version = version});
-    const int customs = header.toInt("STATUS") & ~0xFF;
-    updateData(type.table, {{"STATUS", SetGenStatus(gsACK, SetGenStatus(gsPrepared, customs))}}, message.where());
+    int status = header.toInt("STATUS") & ~0xFF;
+    if (status & (esQueried | esDetained)) // "Acknowledged" would hide what the customs service still wants, as "Replied" would
+        status &= ~esReplied;
+    else
+        status = SetGenStatus(gsACK, SetGenStatus(gsPrepared, status));
+    updateData(type.table, {{"STATUS", status}}, message.where());
     if (message.type == "EMCM01")
         openManifest(header, version + 1);
     else if (message.type == "EMMT01")

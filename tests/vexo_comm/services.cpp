@@ -129,6 +129,22 @@ TEST_F(ServicesTest, AnAcknowledgedManifestMovesToItsNextVersion)
     EXPECT_TRUE(selectRow("M_MASTER_HISTORY", {{"VERSION", 1}}).toBool("AMEND"));
 }
 
+TEST_F(ServicesTest, AnAcknowledgementHidesNothingThatCustomsWant)
+{
+    insertData("M_CM", {{"UMR", "A1"}});
+    int version = 1;
+    for (const auto &[before, after] :
+        {std::pair(int(esQueried), "QU_OUTSTANDING"), {esDetained | esQueried, "DETAINED"}, {esDetained | esReplied, "DETAINED"},
+            {esDetained | esReleased, "P_RELEASED"}, {esReplied, "WORD_STATUS_ACK"}, {esReleased, "WORD_STATUS_ACK"}}) {
+        updateData("M_CM", {{"STATUS", before | 0x0F}}, {});
+        common.recordTransmission({"EMCM01", {"A1"}});
+        const Row now = selectRow("M_CM", {});
+        EXPECT_EQ(common.GetTrackingStatusKey(now.toInt("STATUS")), after);
+        EXPECT_EQ(now.toInt("VERSION"), ++version);
+        EXPECT_EQ(common.functionOf(now), 4);
+    }
+}
+
 TEST_F(ServicesTest, TheOutlineFollowsTheRows)
 {
     insertData("M_CM", {{"UMR", "A1"}});

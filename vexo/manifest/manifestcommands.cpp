@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "vexo/manifest/vexo_batch_update.h"
 #include "vexo/manifest/vexo_main.h"
+#include "vexo/message/msgstate.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo/transfer/vexo_manualImport.h"
 #include "vexo_comm/messagelock.h"
@@ -59,8 +60,7 @@ void TfrmCargoManifest::Export()
 {
     if (!mayHandOver(texts("MSG_CANT_EXPORT")))
         return;
-    const int status = message().header().toInt("STATUS");
-    if (IsGeneralStatus(gsCompleted, status) || IsGeneralStatus(gsACK, status))
+    if (isExportable(message().header().toInt("STATUS")))
         exportManifests({umr()}, this);
     else
         MessageDlgC(texts("MSG_VALIDATE_BEFORE_EXPORT"), mtInformation);

@@ -65,7 +65,7 @@ bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageSt
     case Obstacle::AnyLock: return state.totalLock || state.inUse;
     case Obstacle::OnItsWay: return onItsWay;
     case Obstacle::NotReady: return !IsGeneralStatus(gsCompleted, state.status);
-    case Obstacle::NotValid: return !IsGeneralStatus(gsCompleted, state.status) && !IsGeneralStatus(gsACK, state.status);
+    case Obstacle::NotValid: return !isExportable(state.status);
     case Obstacle::Signed: return IsGeneralStatus(gsSigned, state.status);
     }
     return true;
@@ -178,6 +178,11 @@ void requireRight(const QString &company, Right right)
 {
     if (!Host::instance().data->accessAllowed("VEXO", company, right))
         throw texts.error(right == Right::OpenOrCreate ? "MSG_NO_RIGHT_OPEN" : "MSG_NO_RIGHT");
+}
+
+bool isExportable(int status)
+{
+    return IsGeneralStatus(gsCompleted, status) || IsGeneralStatus(gsACK, status) || (status && !(status & 0xFF));
 }
 
 bool isConcluded(const QString &messageType, int status)

@@ -59,6 +59,9 @@ QString refusalToSign(const MessageKey &message, const Row &header);
 // Throws Error when a right is gone that a window or a question began with.
 void requireRight(const QString &company, Right right);
 
+// Validated, or as customs have it: while they want something of an acknowledged manifest, it has their status alone.
+bool isExportable(int status);
+
 // Customs have acknowledged it, and it has no next version: nobody may change it any more.
 bool isConcluded(const QString &messageType, int status);
 

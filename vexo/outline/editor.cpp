@@ -75,6 +75,7 @@ void ManifestEditor::start()
 
 void ManifestEditor::restart()
 {
+    closeFindings();
     m_header = message().header();
     readOutline();
     showFirst();

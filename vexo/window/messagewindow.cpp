@@ -254,8 +254,7 @@ void MessageWindow::validate()
         return;
     }
     const QScopedValueRollback validating(m_busy, true);
-    if (m_findings)
-        m_findings->close();
+    closeFindings();
     const QString table = messageType(m_message.type).table;
     const auto stored = [&] { return selectRow(table, m_message.where()); };
     const auto lastChange = [](const Row &header) { return header.text("MODIFIEDDT") + header.text("MODIFIEDUID"); };
@@ -291,6 +290,12 @@ void MessageWindow::validate()
         validated();
     }
     statusChanged();
+}
+
+void MessageWindow::closeFindings()
+{
+    if (m_findings)
+        m_findings->close();
 }
 
 void MessageWindow::showFindings(const QList<Finding> &findings)
@@ -406,8 +411,7 @@ void MessageWindow::closeEvent(QCloseEvent *event)
             release([message = m_message] { aVexo_common->ClearLockUsr(message); });
         }
     }
-    if (m_findings)
-        m_findings->close();
+    closeFindings();
     ValidationLog::forget(m_message.type);
     QSettings().setValue(m_message.type + "/geometry", saveGeometry());
     m_busy = true; // a page that was clicked shortly before would mark the message again

@@ -88,4 +88,27 @@ TEST_F(ExplorerTest, TheLogNamesEmptyContainersByWhatUsersKnow)
             + " failed: Somebody else is changing the advanced properties of this message.");
 }
 
+// Of a new manifest nothing may be marked, and back in an amendment customs hear of its changes again.
+TEST_F(ExplorerTest, AnotherVersionMarksAnew)
+{
+    insertData("M_CM", {{"UMR", "A"}, {"VERSION", 1}, {"STATEMENT", "1"}});
+    insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"A", 1, "ONE"}, {"A", 2, "TWO"}});
+    const MessageKey message {"EMCM01", {"A"}};
+    const auto choose = [&](int version) {
+        TfrmAdvProp properties(message, message.header(), nullptr);
+        properties.findChild<QSpinBox *>("wwDBSpinVersion")->setValue(version);
+        EXPECT_TRUE(properties.apply());
+        QString marked = message.header().text("MSG_FUNC") + ":";
+        for (const Row bill : selectRows("M_MASTER", {{"AMEND", true}}))
+            marked += bill.text("MASTER_REF");
+        return marked;
+    };
+    EXPECT_EQ(choose(2), "4:"); // only the user says that customs have it
+    choose(1);
+    common.recordTransmission(message);
+    updateData("M_MASTER", {{"MASTER_REF", "NEW"}, {"AMEND", true}}, {{"MASTER_ID", 2}});
+    EXPECT_EQ(choose(1), "9:");
+    EXPECT_EQ(choose(2), "4:NEW");
+}
+
 }

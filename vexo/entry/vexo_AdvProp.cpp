@@ -2,6 +2,7 @@
 #include "commkit/captions.h"
 #include "platform/ui/grid.h"
 #include "vexo/entry/vexo_AdvPropRpt.h"
+#include "vexo/manifest/cargomanifest.h"
 #include "vexo/message/msgcolumns.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
@@ -300,6 +301,19 @@ bool TfrmAdvProp::apply()
     return true;
 }
 
+// Another version, or a second statement that was sent or not, may make a new manifest of an amendment, or the reverse.
+void TfrmAdvProp::turnManifest()
+{
+    const Row now = m_message.header();
+    const int before = aVexo_common->functionOf(m_header), function = aVexo_common->functionOf(now);
+    if (before == function)
+        return;
+    updateData("M_CM", {{"MSG_FUNC", function}}, m_message.where());
+    // Where only the user says that customs have it, nobody has kept what they were sent.
+    if (function == 9 || countRows("M_CM_HISTORY", m_message.where().is("VERSION", now.toInt("VERSION") - 1)))
+        renewAmendments(now, before, function);
+}
+
 void TfrmAdvProp::write(Transaction &transaction)
 {
     requireRight(m_header.text(m_type.party), Right::OpenOrCreate); // it may have been withdrawn meanwhile
@@ -315,6 +329,9 @@ void TfrmAdvProp::write(Transaction &transaction)
         fields << qMakePair("TOTALLOCK", m_lock->isChecked() ? lasting : 0);
     if (updateData(m_type.table, fields, m_message.where().is("STATUS", before)) != 1)
         throw texts.error("ERR_CHANGED");
+
+    if (has("CM"))
+        turnManifest();
 
     // Unlocked, the message is only in use here.
     if (m_locked && !m_lock->isChecked()) {

@@ -40,6 +40,7 @@ private:
     void showValues();
     void readLog();
     void change();
+    void turnManifest();
     void write(Transaction &transaction);
     QString remarks() const; // what differs from the stored message
     QCheckBox *check(const char *name, bool on);

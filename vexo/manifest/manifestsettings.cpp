@@ -100,11 +100,7 @@ void saveSettings(ManifestEditor &editor, DataSet &header)
     if (statement == "2")
         header.setText("ACTEST", "A"); // its date is always the actual one
     const int before = aVexo_common->functionOf(now), function = aVexo_common->functionOf(now, statement);
-    if (statement == "2" && function == 9)
-        for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
-            updateData(table, {{"AMEND", false}}, editor.message().where());
-    else if (before == 9 && function == 4)
-        markChanged(now);
+    renewAmendments(now, before, function);
 }
 
 constexpr SettingsSpec settingsDialog {
@@ -168,6 +164,14 @@ void show(RecordPage &page, const SettingsSpec &spec, const Where &where, const 
         editor.reload();
 }
 
+}
+
+void renewAmendments(const Row &manifest, int before, int function)
+{
+    if (function == 9)
+        TVexo_common::clearAmendments({{"UMR", manifest.value("UMR")}});
+    else if (before == 9)
+        markChanged(manifest);
 }
 
 void editCarrier(RecordPage &page)

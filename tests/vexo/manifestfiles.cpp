@@ -33,7 +33,7 @@ protected:
                 {"REMARKS", "   "}});
         insertData("M_CNSGNT", {{"UMR", "A1"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"HSE_REF1", "H1"}, {"CNOR_NAME", "O'Neil"}});
         insertData("M_CARGO",
-            {{"UMR", "A1"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"AMEND", false}, {"CONTAINERIZED", true},
+            {{"UMR", "A1"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"AMEND", true}, {"CONTAINERIZED", true},
                 {"GOOD_DESC", "TOYS"}, {"CAR_PKG", 12}});
         insertRows("M_EQPT", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "EQPT_ID", "CONTAINER_NO"},
             {{"A1", 1, 1, 1, 1, {}}, {"A1", 1, 1, 1, 2, "TEST1234567"}});

@@ -137,7 +137,8 @@ void Writer::startTag(const Source &source, int row, const char *end)
         } else if (const QVariant &cell = values.value(column); cell.isNull()) {
             continue;
         } else if (type == Type::Boolean) {
-            value = cell.toBool() ? flagLetters(*attribute)[0] : flagLetters(*attribute)[1];
+            const bool isMark = QLatin1String(attribute->column) == QLatin1String("AMEND"); // a fresh manifest has none
+            value = cell.toBool() && !isMark ? flagLetters(*attribute)[0] : flagLetters(*attribute)[1];
         } else {
             value = type == Type::Text ? cell.toString() : valueText(cell, type);
             if (attribute->keep == Keep::Capitals)

@@ -143,7 +143,9 @@ void DataSet::show(qint64 wanted)
 
 void DataSet::sort(const QString &column, bool descending)
 {
-    m_sortField = column.isEmpty() ? -1 : indexOf(column);
+    const int before = std::exchange(m_sortField, column.isEmpty() ? -1 : indexOf(column));
+    if (before < 0 && m_sortField < 0)
+        return;
     m_descending = descending;
     show(bookmark());
     emit rowsChanged();

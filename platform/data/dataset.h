@@ -48,7 +48,7 @@ public:
     qint64 bookmark(int row = -1) const;
     bool goTo(qint64 bookmark);
 
-    void sort(const QString &column, bool descending = false);
+    void sort(const QString &column, bool descending = false); // without a column as they were read
 
     // Fields of the current row, or of another row of the view.
     bool hasField(ColumnName column) const { return m_index.contains(column.hash()); }

@@ -166,8 +166,11 @@ Qt::ItemFlags GridModel::flags(const QModelIndex &index) const
 
 void GridModel::sort(int column, Qt::SortOrder order)
 {
-    if (m_rows && m_rows->isActive() && column >= 0 && column < columnCount()
-        && m_rows->hasField(m_columns[size_t(column)].column))
+    if (!m_rows || !m_rows->isActive())
+        return;
+    if (column < 0)
+        m_rows->sort({});
+    else if (column < columnCount() && m_rows->hasField(m_columns[size_t(column)].column))
         m_rows->sort(m_columns[size_t(column)].column, order == Qt::DescendingOrder);
 }
 
@@ -208,7 +211,10 @@ void Grid::setRows(DataSet *rows, std::span<const GridColumn> columns, const std
     m_rows = rows;
     m_column = -1;
     if (rows) // before the model hears of it
-        connect(rows, &DataSet::opened, this, [this] { m_column = -1; });
+        connect(rows, &DataSet::opened, this, [this] {
+            m_column = -1;
+            sortAgain();
+        });
     QStringList titles;
     QList<CodeList> codes;
     for (const GridColumn &column : columns) {
@@ -239,13 +245,27 @@ QList<int> Grid::selectedRows() const
     return rows;
 }
 
+// Rows that are typed in place never move.
 void Grid::setEditable(bool editable)
 {
     m_model->editable = editable;
-    setSortingEnabled(!editable);
-    if (!editable)
-        horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
+    if (isSortingEnabled() == editable) {
+        sortByColumn(-1, Qt::AscendingOrder);
+        setSortingEnabled(!editable);
+    }
     setEditTriggers(editable ? DoubleClicked | EditKeyPressed | AnyKeyPressed | SelectedClicked : NoEditTriggers);
+}
+
+// Rows that were read anew stand as their titles say.
+void Grid::sortAgain()
+{
+    const QHeaderView *header = horizontalHeader();
+    if (!isSortingEnabled() || header->sortIndicatorSection() < 0)
+        return;
+    const bool atFirst = m_rows->recNo() == 0;
+    m_model->sort(header->sortIndicatorSection(), header->sortIndicatorOrder());
+    if (atFirst)
+        m_rows->first();
 }
 
 void Grid::showColumn(int column, bool shown)

@@ -750,3 +750,38 @@ TEST_F(FormTest, AClickBesideTheRowsLeavesThemSelected)
     show(columns);
     EXPECT_EQ(grid.currentIndex().row(), 1);
 }
+
+TEST_F(FormTest, ATableStaysSortedUntilItIsTypedInto)
+{
+    insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"},
+        {{"U", 1, 1, 1, 1, "B"}, {"U", 1, 1, 1, 2, "C"}, {"U", 1, 1, 1, 3, "A"}});
+    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}};
+    DataSet documents;
+    Grid grid(&page);
+    grid.setRows(&documents, columns, [](const char *) { return QString(); });
+    const auto shown = [&] {
+        QString references;
+        for (int row = 0; row < grid.model().rowCount(); ++row)
+            references += grid.model().index(row, 0).data().toString();
+        return references;
+    };
+    const auto read = [&] { documents.open("M_SD", {{"UMR", "U"}}, "SD_ID"); };
+    read();
+    EXPECT_EQ(shown(), "BCA");
+    grid.sortByColumn(0, Qt::DescendingOrder);
+    read();
+    EXPECT_EQ(shown(), "CBA");
+    EXPECT_EQ(documents.recNo(), 0);
+    documents.setRecNo(2);
+    documents.reload();
+    grid.setEditable(false); // as it was
+    EXPECT_EQ(shown(), "CBA");
+    EXPECT_EQ(documents.text("DOC_REF"), "A");
+    grid.setEditable(true);
+    EXPECT_EQ(shown(), "BCA");
+    documents.setText("DOC_REF", "D");
+    documents.post();
+    EXPECT_EQ(shown(), "BCD");
+    read();
+    EXPECT_EQ(shown(), "BCA");
+}

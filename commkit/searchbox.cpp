@@ -158,13 +158,16 @@ void SearchBox::addButtons(const SearchSpec &spec)
 void SearchBox::focusFirst()
 {
     if (!m_fields.isEmpty())
-        findChild<QWidget *>(m_fields.first().name)->setFocus();
+        findChild<QWidget *>(m_fields.first().name)->setFocus(Qt::ShortcutFocusReason);
 }
 
-// Enter has searched, or is meant for the button that has the focus: it mustn't press the default button of a dialog, too.
+// Enter has searched, or is meant for the button that has the focus: it mustn't press the default button of a dialog, too. A
+// drop-down that is open takes Escape for itself.
 void SearchBox::keyPressEvent(QKeyEvent *event)
 {
-    if (!m_buttons || (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter))
+    if (m_closes && event->key() == Qt::Key_Escape)
+        emit closeAsked();
+    else if (!m_buttons || (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter))
         QGroupBox::keyPressEvent(event);
     else if (auto *button = qobject_cast<QPushButton *>(focusWidget()))
         button->click();
@@ -177,6 +180,12 @@ QPushButton *SearchBox::addButton(const char *name, const QString &text)
     button->setAutoDefault(false); // Enter in another field of a dialog doesn't search
     m_buttons->addWidget(button);
     return button;
+}
+
+void SearchBox::addClose(const char *name)
+{
+    connect(addButton(name, words("CAP_CLOSE")), &QPushButton::clicked, this, &SearchBox::closeAsked);
+    m_closes = true;
 }
 
 QString SearchBox::text(const QString &control) const

@@ -76,11 +76,13 @@ public:
     void setDefault(const QString &control, const QString &text);
     QString text(const QString &control) const; // the code of a drop-down
     void setText(const QString &control, const QString &text);
-    void focusFirst();
+    void focusFirst(); // typing replaces what it holds
     QPushButton *addButton(const char *name, const QString &text); // behind Search and Reset
+    void addClose(const char *name); // the last one; Escape does the same
 
 signals:
     void asked(); // by Enter, Search or Reset
+    void closeAsked();
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
@@ -101,6 +103,7 @@ private:
     const bool m_everywhere;
     const QVariant m_subject;
     QHBoxLayout *m_buttons = nullptr;
+    bool m_closes = false;
 };
 
 // A table whose rows a search may need beside those of the list; each hangs on the list's own or on one before it.

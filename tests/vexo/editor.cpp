@@ -619,6 +619,38 @@ TEST_F(EditorTest, AListShowsTheRowThatItsDialogSaved)
     EXPECT_FALSE(send->isEnabled()); // the manifest must be validated again
 }
 
+TEST_F(EditorTest, NoListIsFilteredByASearchThatNobodySees)
+{
+    insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"U", "A"}, {"U", "B"}, {"U", "C"}});
+    openCargoManifest("U")->moveTo({Containers});
+    auto &list = page<ListPage>();
+    auto *box = list.findChild<SearchBox *>();
+    auto *number = box->findChild<QLineEdit *>("edtNSContainer");
+    const auto find = [&](const QString &text) {
+        list.findChild<QAction *>("actnContainerFind")->trigger();
+        EXPECT_FALSE(box->isHidden());
+        number->setText(text);
+        emit box->asked();
+        return list.rows().recordCount();
+    };
+    EXPECT_EQ(find("B"), 1);
+    EXPECT_EQ(find("C"), 1);
+    QTest::keyClick(number, Qt::Key_Escape);
+    EXPECT_TRUE(box->isHidden());
+    EXPECT_EQ(list.rows().recordCount(), 3);
+    EXPECT_EQ(list.rows().text("CNTNR_NO"), "C");
+    EXPECT_EQ(find("A"), 1);
+    QTimer::singleShot(0, [] {
+        auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+        QTest::keyClicks(dialog->findChild<QLineEdit *>("wCntnrNo"), "d");
+        dialog->accept();
+    });
+    list.findChild<QAction *>("actnContainerAdd")->trigger();
+    EXPECT_TRUE(box->isHidden()); // else nobody would see what was saved
+    EXPECT_EQ(list.rows().recordCount(), 4);
+    EXPECT_EQ(list.rows().text("CNTNR_NO"), "D");
+}
+
 TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)
 {
     openCargoManifest("U");

@@ -83,15 +83,15 @@ constexpr Criterion forwarderCriteria[] = {
 
 // clang-format off
 constinit const ListSpec consignmentList {.name = "Consignment", .grid = "wdbgrdCNSearch", .find = "btbtnCSSearch", .reset = "btBtnCNReset",
-    .section = Master, .depth = 2, .table = "CNSGNT", .actions = "Consignment", .count = "CAP_CNSGNT_COUNT",
+    .close = "spdbtnCSClose", .section = Master, .depth = 2, .table = "CNSGNT", .actions = "Consignment", .count = "CAP_CNSGNT_COUNT",
     .hint = "HINT_NO_CONSIGNMENTS", .columns = consignmentColumns, .criteria = consignmentCriteria, .shared = true};
 constinit const ListSpec cargoList {.name = "Cargo", .grid = "wdbgrdSCargo", .find = "btbtnGSSearch", .reset = "btBtnCargoReset",
-    .section = Master, .depth = 4, .table = "CARGO", .actions = "Cargo", .count = "CAP_CARGO_COUNT",
+    .close = "spdbtnGSClose", .section = Master, .depth = 4, .table = "CARGO", .actions = "Cargo", .count = "CAP_CARGO_COUNT",
     .hint = "HINT_NO_CARGO", .columns = cargoColumns, .criteria = cargoCriteria, .shared = true};
 constinit const ListSpec containerList {.name = "Container", .grid = "wgrdCntnrSearch", .find = "btbtnNSSearch", .reset = "btBtnNSReset",
-    .section = Containers, .depth = 0, .table = "CNTNR", .actions = "Container", .count = "CAP_CNTR_COUNT",
+    .close = "spdbtnNSClose", .section = Containers, .depth = 0, .table = "CNTNR", .actions = "Container", .count = "CAP_CNTR_COUNT",
     .hint = "HINT_NO_CONTAINERS", .columns = containerColumns, .criteria = containerCriteria, .rows = entryRows<EntryList::Containers>};
 constinit const ListSpec forwarderList {.name = "Forwarder", .grid = "wgrdFwdrSearch", .find = "btbtnFSSearch", .reset = "btBtnFSReset",
-    .section = Forwarders, .depth = 0, .table = "FWDR", .actions = "Forwarder", .count = "CAP_FWDR_COUNT",
+    .close = "spdbtnFSClose", .section = Forwarders, .depth = 0, .table = "FWDR", .actions = "Forwarder", .count = "CAP_FWDR_COUNT",
     .hint = "HINT_NO_FORWARDERS", .columns = forwarderColumns, .criteria = forwarderCriteria, .rows = entryRows<EntryList::Forwarders>};
 // clang-format on

@@ -101,11 +101,11 @@ Where itemsOfQuery(const MessageWindow &editor, const NodePath &node)
 
 // clang-format off
 constinit const ListSpec referenceList {.name = "Reference Details", .grid = "wdbgrdReference", .find = "btbtnRSSearch", .reset = "btBtnRSReset",
-    .section = ReferenceDetails, .depth = 0, .table = "REF", .actions = "RefDetail", .count = "CAP_REF_COUNT",
+    .close = "spdbtnRSClose", .section = ReferenceDetails, .depth = 0, .table = "REF", .actions = "RefDetail", .count = "CAP_REF_COUNT",
     .hint = "HINT_NO_REFERENCES", .columns = referenceColumns, .criteria = referenceCriteria,
     .rows = {.open = goTo, .remove = removeReferences}, .shared = true};
 constinit const ListSpec queryItemList {.name = "GovQuery", .grid = "wdbgrdGovtQry", .find = "btbtnQSSearch", .reset = "btBtnQSReset",
-    .section = ReferenceDetails, .depth = 1, .table = "M_GQRMKS", .actions = "GovQuery", .count = "CAP_ITEM_COUNT",
+    .close = "spdbtnQClose", .section = ReferenceDetails, .depth = 1, .table = "M_GQRMKS", .actions = "GovQuery", .count = "CAP_ITEM_COUNT",
     .hint = "HINT_NO_ITEMS", .columns = itemColumns, .criteria = itemCriteria,
     .rows = {.open = goTo}, .where = itemsOfQuery, .shared = true, .wrap = true};
 // clang-format on

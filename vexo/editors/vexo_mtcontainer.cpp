@@ -69,7 +69,7 @@ ListSpec withoutUnused(ListSpec list)
 // clang-format off
 const ListSpec lists[] = {
     {.name = "Master", .grid = "wgMSearch", .find = "btbtnMSSearch", .reset = "btBtnMSReset",
-        .section = Master, .depth = 0, .table = "MASTER", .actions = "Master", .count = "CAP_MASTER_COUNT",
+        .close = "spdbtnMSClose", .section = Master, .depth = 0, .table = "MASTER", .actions = "Master", .count = "CAP_MASTER_COUNT",
         .hint = "HINT_NO_BILLS", .columns = billColumns, .criteria = billCriteria},
     consignmentList,
     cargoList,

@@ -140,11 +140,11 @@ QString TfrmOpenVexoMsg::emptyText() const
 
 void TfrmOpenVexoMsg::find()
 {
-    if (dckfrmSearch)
-        return closeSearch();
-    openSearch(messageType());
+    if (!dckfrmSearch) {
+        openSearch(messageType());
+        refresh();
+    }
     dckfrmSearch->focusFirst();
-    refresh();
 }
 
 void TfrmOpenVexoMsg::openSearch(const QString &messageType)

@@ -34,7 +34,7 @@ public:
     void openSelected();
     void deleteSelected();
     void signSelected();
-    void find(); // opens the search panel, or closes it
+    void find(); // in the search panel, which it opens
     void exportSelected(); // manifests, into files
     void duplicateSelected(); // manifests, each under a new reference
     void loadSelected(); // an amendment from a file, in the manifest's place

@@ -7,7 +7,6 @@
 
 #include <QApplication>
 #include <QFile>
-#include <QKeyEvent>
 #include <QPushButton>
 #include <QStringEncoder>
 #include <numeric>
@@ -36,16 +35,7 @@ TdckfrmSearch::TdckfrmSearch(const QString &messageType, QWidget *parent)
     setObjectName("dckfrmSearch");
     if (messageType == "EMCM01")
         connect(addButton("btbtnExport", texts("CAP_EXPORT")), &QPushButton::clicked, this, &TdckfrmSearch::exportAsked);
-    connect(addButton("spdbtnClose", texts("CAP_CLOSE")), &QPushButton::clicked, this, &TdckfrmSearch::closeAsked);
-}
-
-// A drop-down that is open takes Escape for itself.
-void TdckfrmSearch::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
-        emit closeAsked();
-    else
-        MessageSearchBox::keyPressEvent(event);
+    addClose("spdbtnClose");
 }
 
 void ExportSearchResult(const MessageGrid &grid, const QString &file)

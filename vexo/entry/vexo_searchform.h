@@ -14,10 +14,6 @@ public:
 
 signals:
     void exportAsked();
-    void closeAsked();
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     const QString m_type;

@@ -51,12 +51,12 @@ constexpr Criterion terminalCriteria[] = {
 // clang-format off
 const ListSpec lists[] = {
     {.name = "Master", .grid = "wgMSearch", .find = "btbtnMSSearch", .reset = "btBtnMSReset",
-        .section = Master, .depth = 0, .table = "MASTER", .actions = "Master", .count = "CAP_MASTER_COUNT",
+        .close = "spdbtnMSClose", .section = Master, .depth = 0, .table = "MASTER", .actions = "Master", .count = "CAP_MASTER_COUNT",
         .hint = "HINT_NO_BILLS", .columns = billColumns, .criteria = billCriteria, .joins = billJoins, .shared = true, .commands = billCommands},
     consignmentList,
     cargoList,
     {.name = "Terminal Operator", .grid = "wdbgridTOSearch", .find = "btbtnTSSearch", .reset = "btBtnTSReset",
-        .section = TerminalOperator, .depth = 0, .table = "TRMNL", .actions = "Terminal", .count = "CAP_TERMINAL_COUNT",
+        .close = "spdbtnTSClose", .section = TerminalOperator, .depth = 0, .table = "TRMNL", .actions = "Terminal", .count = "CAP_TERMINAL_COUNT",
         .hint = "HINT_NO_TERMINALS", .columns = terminalColumns, .criteria = terminalCriteria, .rows = entryRows<EntryList::TerminalOperators>},
     containerList,
     forwarderList,

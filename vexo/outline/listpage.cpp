@@ -32,9 +32,8 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     command(
         "Find", "find",
         [this] {
-            m_search->setVisible(!m_search->isVisible());
-            if (m_search->isVisible())
-                m_search->focusFirst();
+            m_search->show();
+            m_search->focusFirst();
         },
         Always)
         ->setShortcut(QKeySequence::Find);
@@ -44,7 +43,12 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
         })->setText(editor.texts(QStringLiteral("CAP_") + QString(further.verb).toUpper()));
 
     m_search->hide();
+    m_search->addClose(spec.close);
     connect(m_search, &SearchBox::asked, this, &ListPage::search);
+    connect(m_search, &SearchBox::closeAsked, this, [this] {
+        endSearch(m_rows.isActive() ? m_rows.text(m_rows.table()->key.last()) : QString());
+        m_grid->setFocus();
+    });
     m_body->addWidget(m_search);
     m_body->addWidget(m_grid, 1);
     m_grid->setObjectName(spec.grid);
@@ -113,6 +117,18 @@ void ListPage::leave()
     m_search->hide();
 }
 
+void ListPage::endSearch(const QString &key)
+{
+    leave();
+    search();
+    goTo(key);
+}
+
+bool ListPage::goTo(const QString &key)
+{
+    return m_rows.isActive() && m_rows.locate({m_rows.table()->key.last()}, {key});
+}
+
 void ListPage::open()
 {
     if (!m_rows.isActive() || m_rows.isEmpty())
@@ -144,8 +160,8 @@ bool ListPage::showSaved(const std::optional<QString> &key)
     if (!key)
         return false;
     m_editor.reload();
-    if (m_rows.isActive())
-        m_rows.locate({m_rows.table()->key.last()}, {*key});
+    if (!goTo(*key) && !m_search->isHidden())
+        endSearch(*key);
     return true;
 }
 

@@ -26,6 +26,8 @@ private:
     void applyReadOnly(bool readOnly) override;
     void showCommands(); // those that need a row
     bool showSaved(const std::optional<QString> &key); // reads the rows again and goes to that one; false when there is none
+    bool goTo(const QString &key);
+    void endSearch(const QString &key); // shows all rows, and goes to that one
 
     ManifestEditor &m_outline;
     const ListSpec &m_spec;

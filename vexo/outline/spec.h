@@ -38,7 +38,7 @@ struct RowActions
 struct ListSpec
 {
     const char *name;
-    const char *grid, *find, *reset; // object names
+    const char *grid, *find, *reset, *close; // object names
     int section, depth;
     const char *table;
     const char *actions; // actn<actions>Add

@@ -19,6 +19,8 @@ namespace {
 class SearchTest : public ExplorerTest
 {
 protected:
+    SearchTest() { insertData("USR", {{"UID", "U1"}}); }
+
     TfrmOpenVexoMsg explorer;
 
     TdckfrmSearch &panel(const char *type)
@@ -133,6 +135,42 @@ TEST_F(SearchTest, ASearchShowsItsColumnsWithoutKeepingThem)
     grid->horizontalHeader()->resizeSection(grid->list().columnOf("UMR"), 300); // the layout is kept now
     emit dckfrmSearch->closeAsked();
     EXPECT_FALSE(grid->isColumnShown("VESSEL_ID"));
+}
+
+TEST_F(SearchTest, TheOrderOfItsBillsAndContainersEndsWithASearch)
+{
+    insertRows("M_CM", {"UMR", "MFT_REF_NO"}, {{"A", "V2"}, {"B", "V1"}, {"C", "V3"}});
+    insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"A", "N3"}, {"B", "N1"}, {"C", "N2"}});
+    auto *grid = explorer.findChild<MessageGrid *>();
+    const auto shown = [&] {
+        QString umrs;
+        for (int row = 0; row < grid->list().rowCount(); ++row)
+            umrs += grid->list().message(row).text("UMR");
+        return umrs;
+    };
+    const auto sortBy = [&](const char *column) { grid->sortByColumn(grid->list().columnOf(column), Qt::AscendingOrder); };
+    explorer.showMessages("EMCM01");
+    sortBy("MFT_REF_NO");
+    EXPECT_EQ(shown(), "BAC");
+    panel("EMCM01").setText("cmbxCMModUID", {});
+    dckfrmSearch->setText("edtCntnrNo", "N*");
+    emit dckfrmSearch->asked();
+    sortBy("CNTNR_NO");
+    EXPECT_EQ(shown(), "BCA");
+    insertData("M_CNTNR", {{"UMR", "A"}, {"CNTNR_NO", "N0"}});
+    explorer.refresh();
+    EXPECT_EQ(shown(), "ABCA");
+    explorer.find(); // narrows it
+    dckfrmSearch->setText("edtCMManifestRef", "V*");
+    emit dckfrmSearch->asked();
+    EXPECT_EQ(shown(), "ABCA");
+    emit dckfrmSearch->closeAsked();
+    EXPECT_EQ(shown(), "BAC");
+    grid->saveLayouts();
+    ListLayouts stored;
+    stored.load();
+    for (const ColumnLine &line : stored.lines("EMCM01"))
+        EXPECT_EQ(line.sort, line.field == "MFT_REF_NO" ? "ASC" : "") << qPrintable(line.field);
 }
 
 TEST_F(SearchTest, EscapeClosesWhatWasOpenedLast)

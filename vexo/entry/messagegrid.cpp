@@ -11,6 +11,12 @@
 
 static constexpr int signSize = CellPainter::signSize, gap = CellPainter::gap;
 
+// Bills, cargo and containers have columns, too, but only a search fills them.
+static bool isOwn(const QString &field, const QString &type)
+{
+    return Catalogue::instance().table(messageType(type).table).has(field);
+}
+
 MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new MessageList(this))
 {
     setModel(m_list);
@@ -58,15 +64,18 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     QString sort = list.sort;
     Qt::SortOrder order = Qt::DescendingOrder;
     for (const ColumnLine &line : m_layouts.lines(messageType))
-        if (!line.sort.isEmpty()) {
+        if (!line.sort.isEmpty() && isOwn(line.field, messageType)) {
             sort = line.field;
             order = line.sort == "ASC" ? Qt::AscendingOrder : Qt::DescendingOrder;
         }
+    // The order of messages in lines isn't kept, nor that by a column which only the search shows: it lasts as long as they do.
     const QHeaderView *header = horizontalHeader();
-    if (const int sorted = header->sortIndicatorSection(); inLines && &list == m_list->layout() && sorted >= 0) {
-        sort = list.columns.at(sorted).field; // isn't kept beyond the window
-        order = header->sortIndicatorOrder();
-    }
+    if (const int sorted = &list == m_list->layout() ? header->sortIndicatorSection() : -1; sorted >= 0)
+        if (const QString field = list.columns.at(sorted).field;
+            inLines || searchedColumns(::messageType(messageType), search).contains(field)) {
+            sort = field;
+            order = header->sortIndicatorOrder();
+        }
 
     const bool another = &list != m_list->layout();
     QScopedValueRollback loading(m_loading, true);
@@ -214,17 +223,25 @@ int MessageGrid::widthOf(int column, int characters)
     return needed;
 }
 
-// Columns as they stand now come first; the others follow in the order they had. What only a search shows stays as it was.
+// Columns as they stand now come first; the others follow in the order they had. What only a search shows stays as it was, and so
+// does the order of the list when it is sorted by that.
 void MessageGrid::keepLayout()
 {
     const QString type = m_list->messageType();
     if (m_loading || type.isEmpty() || showsLines())
         return;
     const QHeaderView *header = horizontalHeader();
-    const auto sortOf = [header](int column) {
-        return column != header->sortIndicatorSection()          ? ""
-            : header->sortIndicatorOrder() == Qt::AscendingOrder ? "ASC"
-                                                                 : "DESC";
+    const ColumnLines before = m_layouts.lines(type);
+    const int sorted = header->sortIndicatorSection();
+    const QString sortField = sorted < 0 ? QString() : m_list->layout()->columns.at(sorted).field;
+    const bool isSortKept = !m_searched.contains(sortField) && isOwn(sortField, type);
+    const auto sortOf = [&](const QString &field) -> QString {
+        if (isSortKept)
+            return field != sortField ? "" : header->sortIndicatorOrder() == Qt::AscendingOrder ? "ASC" : "DESC";
+        for (const ColumnLine &line : before)
+            if (line.field == field)
+                return line.sort;
+        return {};
     };
     ColumnLines shown, others;
     for (int place = 0; place < header->count(); ++place) {
@@ -235,15 +252,14 @@ void MessageGrid::keepLayout()
         const int size = header->sectionSize(column);
         const int width = size == m_fitted.value(column) ? usualWidth(column)
                                                          : qMax(1, qRound(double(size - margin(column)) / characterWidth()));
-        shown << ColumnLine {field, columnName(type, field), width, true, sortOf(column)};
+        shown << ColumnLine {field, columnName(type, field), width, true, sortOf(field)};
     }
-    for (ColumnLine line : m_layouts.lines(type)) {
+    for (ColumnLine line : before) {
         const bool searched = m_searched.contains(line.field);
-        const int column = m_list->columnOf(line.field);
         if (isColumnShown(line.field) && !searched)
             continue;
-        line.visible &= searched || !m_list->hasValues(column);
-        line.sort = searched ? sortOf(column) : "";
+        line.visible &= searched || !m_list->hasValues(m_list->columnOf(line.field));
+        line.sort.clear();
         others << line;
     }
     m_layouts.setLines(type, shown + others);

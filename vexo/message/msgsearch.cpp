@@ -316,6 +316,18 @@ MessageSearch MessageSearchBox::wanted() const
     return wanted;
 }
 
+QStringList searchedColumns(const MessageType &type, const MessageSearch &search)
+{
+    QStringList columns = search.fields.columns;
+    if (search.state)
+        columns << "STATUS";
+    if (QLatin1String(type.code) == QLatin1String("EMCM01"))
+        columns << joined(manifestJoins, search.fields).columns.split(", ");
+    for (QString &column : columns)
+        column = column.section('.', -1);
+    return columns;
+}
+
 Where visibleMessages(const MessageType &type)
 {
     const QString prefix = type.table + QString(".");

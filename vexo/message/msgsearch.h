@@ -31,6 +31,8 @@ private:
     QString m_state, m_user; // controls
 };
 
+// The columns that a search names, and those that it reads of what lies below the messages.
+QStringList searchedColumns(const MessageType &type, const MessageSearch &search);
 // Neither deleted messages nor those of companies that the user may not see.
 Where visibleMessages(const MessageType &type);
 // Of these, one is there once for each bill, container and so on that the search names and finds. `schema` is the archive's,

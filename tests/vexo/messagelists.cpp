@@ -267,6 +267,20 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
     EXPECT_EQ(list.cell(list.index(0, list.columnOf("UMR"))).marks, QStringList({"queried", "detained"}));
 }
 
+TEST_F(ExplorerTest, FourLinesHoldWhatTheOtherLayoutShows)
+{
+    const QDateTime day = QDate(2026, 12, 24).startOfDay();
+    insertData("M_RV", {{"RID", "R"}, {"ICR", "1"}, {"RELEASE_DATE", day}, {"RELEASE_TIME", day.addSecs(34200)}});
+    insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S"}, {"TXPRT_MODE", "4"}, {"MFT_REF_NO", "CX1"}});
+    insertData("M_CM", {{"UMR", "A"}, {"VESSEL_NAME", "Star\nof the\r\nSea"}});
+    const auto details = [](const char *type) { return subjectOf(type, selectRow(messageType(type).table, {})).details; };
+    EXPECT_TRUE(details("EMRV01").contains("2026/12/24 (09:30)")) << qPrintable(details("EMRV01"));
+    EXPECT_TRUE(details("EMDL01").contains("Air  Flight: CX1")) << qPrintable(details("EMDL01"));
+    MessageList list;
+    list.open(listType("EMCM01"), {}, Qt::AscendingOrder);
+    EXPECT_EQ(list.cell(list.index(0, list.columnOf("VESSEL_NAME"))).text, "Star of the Sea");
+}
+
 TEST_F(ExplorerTest, TheMouseMayRestAnywhereInAList)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"LOCK_USR", "U2;"}});

@@ -4,6 +4,7 @@
 #include <QAbstractItemView>
 #include <QHelpEvent>
 #include <QPainter>
+#include <QTextLayout>
 #include <QToolTip>
 
 QVariant CellModel::data(const QModelIndex &index, int role) const
@@ -41,6 +42,22 @@ QSize CellPainter::sizeHint(const QStyleOptionViewItem &option, const QModelInde
     return {3 * gap + signs * (signSize + gap) + option.fontMetrics.size(0, cell.text).width(), rowHeight(option.fontMetrics)};
 }
 
+// The lines of a text that flows, the last one with all that is left.
+static QStringList flowing(const QString &text, const QFont &font, int width, qsizetype room)
+{
+    QStringList lines;
+    for (const QString &paragraph : text.split('\n')) {
+        QTextLayout layout(paragraph, font);
+        layout.beginLayout();
+        for (QTextLine line = layout.createLine(); line.isValid() && lines.size() < room; line = layout.createLine()) {
+            line.setLineWidth(width);
+            lines << paragraph.mid(line.textStart(), lines.size() + 1 < room ? line.textLength() : -1).trimmed();
+        }
+        layout.endLayout();
+    }
+    return lines;
+}
+
 void CellPainter::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     const Cell cell = m_model->cell(index);
@@ -67,10 +84,13 @@ void CellPainter::paint(QPainter *painter, const QStyleOptionViewItem &option, c
         paintSign(*mark, line.right() + gap);
     }
     const QPalette::ColorGroup group = item.state & QStyle::State_Active ? QPalette::Active : QPalette::Inactive;
-    const auto cut = cell.text.contains('\n') ? Qt::ElideMiddle : Qt::ElideRight; // a subject's reference stands at its end
+    const qsizetype room = (option.rect.height() - 2 * gap) / item.fontMetrics.height();
+    const QStringList lines = cell.flows ? flowing(cell.text, item.font, line.width(), room) : cell.text.split('\n');
+    // A subject's reference stands at its end.
+    const auto cut = lines.size() > 1 && !cell.flows ? Qt::ElideMiddle : Qt::ElideRight;
     painter->save();
     painter->setFont(item.font);
-    for (const QString &text : cell.text.split('\n')) {
+    for (const QString &text : lines) {
         const bool warn = !selected && !cell.overdue.isEmpty() && text.contains(cell.overdue);
         painter->setPen(
             warn ? warningColour() : item.palette.color(group, selected ? QPalette::HighlightedText : QPalette::Text));

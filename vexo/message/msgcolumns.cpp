@@ -1,4 +1,5 @@
 #include "vexo/message/msgcolumns.h"
+#include "platform/ui/typedtext.h"
 
 #include <QDate>
 
@@ -19,7 +20,7 @@ QString coded(const QString &code, std::initializer_list<std::pair<const char *,
 
 Cell text(const Row &row, int field)
 {
-    return {row.text(field)};
+    return {singleLine(row.text(field))};
 }
 Cell date(const Row &row, int field)
 {
@@ -39,10 +40,9 @@ Cell acknowledged(const Row &row, int field)
     return {dateText(row.value(field)) + " " + clockText(row.value("ACK_TIME"))};
 }
 
-Cell released(const Row &row, int field)
+Cell released(const Row &row, int)
 {
-    const QString day = dateText(row.value(field));
-    return {day.isEmpty() ? day : day + " " + clockText(row.value("RELEASE_TIME"))};
+    return {releaseText(row)};
 }
 
 Cell statement(const Row &row, int field)
@@ -262,6 +262,12 @@ QString dateText(const QVariant &date)
 QString clockText(const QVariant &time)
 {
     return "(" + (time.isNull() ? QTime(0, 0) : time.toDateTime().time()).toString("HH:mm") + ")";
+}
+
+QString releaseText(const Row &voucher)
+{
+    const QString day = dateText(voucher.value("RELEASE_DATE"));
+    return day.isEmpty() ? day : day + " " + clockText(voucher.value("RELEASE_TIME"));
 }
 
 QString versionText(const Row &row, const QString &form)

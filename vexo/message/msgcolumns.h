@@ -13,6 +13,7 @@ struct Cell
     QStringList marks; // further icons, at the cell's end
     QString tip; // says in words what the icons show
     QString overdue; // the date in the text that has passed: its line takes the warning colour
+    bool flows = false; // what doesn't fit into a line goes on in the next
 };
 
 struct ListColumn
@@ -45,6 +46,7 @@ QString columnName(const QString &messageType, const QString &field);
 Cell statusCell(const Row &row, int field); // of what goes out
 QString dateText(const QVariant &date); // "" when there is none
 QString clockText(const QVariant &time); // "(09:30)"; midnight when there is none
+QString releaseText(const Row &voucher); // day and time; "" when there is none
 QString versionText(const Row &row, const QString &form = " v.%1"); // "" when it has none
 QString shipmentText(const QString &code);
 QString functionText(const QString &code); // fresh or an amendment

@@ -1,4 +1,5 @@
 #include "vexo/message/msgsubject.h"
+#include "platform/ui/typedtext.h"
 #include "vexo/message/msgcolumns.h"
 
 namespace {
@@ -40,7 +41,10 @@ QStringList manifestLines(const Row &row)
 
 QStringList deltaLines(const Row &row)
 {
-    return QStringList {texts("CAP_CARRIER_BR1", row.text("CR_BR"))} + manifestLines(row);
+    QStringList lines = manifestLines(row);
+    if (const QString mode = aVexo_common->GetTxprtText(row.text("TXPRT_MODE")); !mode.isEmpty())
+        lines.first().prepend(mode + "  ");
+    return QStringList {texts("CAP_CARRIER_BR1", row.text("CR_BR"))} + lines;
 }
 
 QStringList queryLines(const Row &row)
@@ -99,7 +103,7 @@ QStringList noticeLines(const Row &row)
 QStringList voucherLines(const Row &row)
 {
     QStringList lines {texts("CAP_DN_REF_NO", row.text("DN_REFNO")), texts("CAP_SERIAL_NO1", row.text("SERIAL_NO")),
-        texts("CAP_RELEASE_DT1", dateText(row.value("RELEASE_DATE")))};
+        texts("CAP_RELEASE_DT1", releaseText(row))};
     if (!row.text("GODOWN").isEmpty())
         lines << texts("CAP_GODOWN", row.text("GODOWN"));
     return lines;
@@ -119,7 +123,7 @@ QStringList carrierLines(const Row &row)
 
 QStringList acknowledgementLines(const Row &row)
 {
-    return {row.text("ACK_DESC")};
+    return {singleLine(row.text("ACK_DESC"))};
 }
 
 const QHash<QString, QStringList (*)(const Row &)> detailLines {{"EMCM01", manifestLines}, {"EMMT01", deltaLines},

@@ -35,6 +35,7 @@ Cell about(const MessageType &type, const Row &row)
     if (lines.size() > subjectLines)
         lines[0] += " - " + lines.takeAt(1);
     Cell cell {lines.join('\n')};
+    cell.flows = type.code == QLatin1String("AK"); // one long text
     addSigns(cell, type, row);
     return cell;
 }

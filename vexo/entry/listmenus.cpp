@@ -15,11 +15,12 @@ namespace {
 
 const Texts texts("vexo_openform.lng");
 
-// What can be done with the messages selected: a line for each command, in the order of the menu.
+// What can be done with the messages selected: a line for each command, in the order of the menu, and an empty one between its
+// groups.
 struct MessageCommand
 {
-    const char *name, *icon; // the name's caption is in frmOpenVexoMsg.cap
-    void (*run)(TfrmOpenVexoMsg &list);
+    const char *name = "", *icon = ""; // the name's caption is in frmOpenVexoMsg.cap
+    void (*run)(TfrmOpenVexoMsg &list) = nullptr;
     std::optional<Command> button = {}; // of the main window, which does the same; message state and rights allow both
     const char *types = ""; // tags of the message types that have it; all without any
     QString (*reason)(const MessageType &type, const QList<Row> &selected) = nullptr; // why not; empty when it can be done
@@ -58,19 +59,25 @@ const MessageCommand messageCommands[] {
     {"mntmRcdPrint", "print", [](auto &list) { SelectReport(list.selected(), list.window()); }, Command::Print},
     {"mntmRcdPrintSDCover", "", [](auto &list) { CreateRptSDCover(list.selected(), list.window()); }, {}, "CM", unlessAny},
     {"mntmRcdPrintFaxCover", "", [](auto &list) { CreateRptFaxCover(list.selected(), list.window()); }, {}, "CM", unlessAny},
+    {},
+    {"mntmRcdReplied", "replied", [](auto &list) { list.markReplied(true); }, {}, "QU MD OA", unlessReplied<false>},
+    {"mntmRcdNotReplied", "undo", [](auto &list) { list.markReplied(false); }, {}, "QU MD OA", unlessReplied<true>},
+    {},
     {"mntmRcdDelete", "delete", [](auto &list) { list.deleteSelected(); }, Command::Delete, "", nullptr, QKeySequence::Delete},
-    {"mntmRcdSign", "sign", [](auto &list) { list.signSelected(); }, Command::Sign},
+    {},
     {"mntmRcdFind", "find", [](auto &list) { list.find(); }, Command::Find},
-    {"mntmRcdExport", "export", [](auto &list) { list.exportSelected(); }, {}, "CM", unlessReady<Act::Export>},
+    {"mntmRcdSign", "sign", [](auto &list) { list.signSelected(); }, Command::Sign},
+    {"mntmRcdDupCM", "duplicate", [](auto &list) { list.duplicateSelected(); }, {}, "CM", unlessReady<Act::Duplicate>},
     {"mntmRcdLoadFromXML", "imported", [](auto &list) { list.loadSelected(); }, {}, "CM",
         [](const MessageType &type, const QList<Row> &selected) {
             return selected.size() == 1 ? reasonAgainst(Act::Load, type, selected) : texts("HINT_ONE");
         }},
-    {"mntmRcdDupCM", "duplicate", [](auto &list) { list.duplicateSelected(); }, {}, "CM", unlessReady<Act::Duplicate>},
-    {"mntmRcdReplied", "replied", [](auto &list) { list.markReplied(true); }, {}, "QU MD OA", unlessReplied<false>},
-    {"mntmRcdNotReplied", "undo", [](auto &list) { list.markReplied(false); }, {}, "QU MD OA", unlessReplied<true>},
-    {"mntmRcdAdvProp", "settings", [](auto &list) { list.repairSelected(); }, {}, "CM MT DL CI QR DR", unlessOne},
+    {"mntmRcdExport", "export", [](auto &list) { list.exportSelected(); }, {}, "CM", unlessReady<Act::Export>},
+    {},
     {"mntmRcdSelectAll", "", [](auto &list) { list.SelectAllRecord(); }, {}, "", nullptr, QKeySequence::SelectAll},
+    {},
+    {"mntmRcdAdvProp", "settings", [](auto &list) { list.repairSelected(); }, {}, "CM MT DL CI QR DR", unlessOne},
+    {},
 };
 
 // One item of the menu stands for all five house references.
@@ -88,13 +95,16 @@ void TfrmOpenVexoMsg::buildMenu()
     pmunRcd = named("pmunRcd", new QMenu(this));
     pmunRcd->setToolTipsVisible(true);
     for (const MessageCommand &command : messageCommands) {
+        if (!*command.name) {
+            pmunRcd->addSeparator();
+            continue;
+        }
         QAction *action = pmunRcd->addAction(icon(command.icon), QString());
         action->setObjectName(command.name);
         if (command.key != QKeySequence::UnknownKey)
             action->setShortcut(command.key);
         connect(action, &QAction::triggered, this, [this, &command] { guarded([&] { command.run(*this); }); });
     }
-    pmunRcd->addSeparator();
     m_sort = pmunRcd->addMenu(texts("CAP_SORT"));
     m_sort->setObjectName("mntmSort");
     connect(m_sort, &QMenu::aboutToShow, this, &TfrmOpenVexoMsg::buildSortMenu);
@@ -163,6 +173,8 @@ void TfrmOpenVexoMsg::popUp(const QPoint &at)
     const MessageType &type = ::messageType(messageType());
     const QList<Row> rows = selectedRows();
     for (const MessageCommand &command : messageCommands) {
+        if (!*command.name)
+            continue;
         auto *action = pmunRcd->findChild<QAction *>(command.name);
         QString reason = command.reason ? command.reason(type, rows) : QString();
         if (command.button && !m_commands.testFlag(*command.button))

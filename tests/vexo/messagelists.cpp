@@ -281,6 +281,20 @@ TEST_F(ExplorerTest, FourLinesHoldWhatTheOtherLayoutShows)
     EXPECT_EQ(list.cell(list.index(0, list.columnOf("VESSEL_NAME"))).text, "Star of the Sea");
 }
 
+TEST_F(ExplorerTest, NoManifestIsBegunWhereTheyComeInFiles)
+{
+    data.parameters = {{"DIRECT_SUBMIT/VEXO", "TRUE"}, {"VEXO/NO_FULL_MANIFEST", "TRUE"}};
+    TfrmOpenVexoMsg explorer;
+    explorer.show();
+    for (const char *type : {"EMCM01", "EMMT01"}) {
+        explorer.showMessages(type);
+        emit explorer.findChild<MessageGrid *>()->customContextMenuRequested({});
+        auto *menu = explorer.findChild<QMenu *>("pmunRcd");
+        EXPECT_EQ(menu->findChild<QAction *>("mntmRcdNew")->isEnabled(), QLatin1String(type) != QLatin1String("EMCM01"));
+        menu->close();
+    }
+}
+
 TEST_F(ExplorerTest, TheMouseMayRestAnywhereInAList)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"LOCK_USR", "U2;"}});

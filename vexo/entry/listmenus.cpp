@@ -53,7 +53,11 @@ QString unlessReplied(const MessageType &type, const QList<Row> &selected)
 
 const MessageCommand messageCommands[] {
     {"mntmRcdNew", "new", [](auto &list) { list.newMessage(list.messageType()); }, {}, "",
-        [](const MessageType &type, const QList<Row> &) { return newMessageType(type.code) ? QString() : texts("HINT_NEW"); }},
+        [](const MessageType &type, const QList<Row> &) {
+            return !newMessageType(type.code) ? texts("HINT_NEW")
+                : comesInFiles(type.code)     ? texts("HINT_FILES_ONLY")
+                                              : QString();
+        }},
     {"mntmRcdOpen", "open", [](auto &list) { list.openSelected(); }, Command::Open, "", nullptr,
         QKeySequence::InsertParagraphSeparator},
     {"mntmRcdPrint", "print", [](auto &list) { SelectReport(list.selected(), list.window()); }, Command::Print},

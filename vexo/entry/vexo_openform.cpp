@@ -85,11 +85,9 @@ TfrmOpenVexoMsg::TfrmOpenVexoMsg(QWidget *parent) : QWidget(parent)
             m_columns->popup(wdbgrdOpenFrm->horizontalHeader()->mapToGlobal(at));
     });
 
-    // Who hands in manifests as files only has no use for new ones here.
-    const bool filesOnly = aVexo_common->GetDirectSubmit() && aVexo_common->GetNoFullManifest();
     for (const MessageType &type : messageTypes())
         if (const QString code = type.code; host() && newMessageType(code))
-            host()->setMenuItem(QString("mntmNew") + type.tag, true, !(filesOnly && code == "EMCM01"));
+            host()->setMenuItem(QString("mntmNew") + type.tag, true, !comesInFiles(code));
 }
 
 TfrmOpenVexoMsg::~TfrmOpenVexoMsg()
@@ -122,7 +120,7 @@ void TfrmOpenVexoMsg::showMessages(const QString &messageType, bool byUser)
     lblTitle->setText(listTitle(messageType));
     lblMore->setText(searchTexts("CAP_MORE", QLocale().toString(list.rowCount())));
     lblMore->setVisible(!list.isWhole());
-    wdbgrdOpenFrm->setEmptyText(emptyText());
+    wdbgrdOpenFrm->setEmptyText(count ? QString() : emptyText());
     if (host())
         host()->setStatusText(2, texts("SET_STAUS_TEXT", QString::number(count) + (list.isWhole() ? "" : "+")));
     OnSelectedStatusChange();
@@ -135,7 +133,10 @@ QString TfrmOpenVexoMsg::emptyText() const
         return user.isEmpty() ? searchTexts("CAP_NOTHING_FOUND") : searchTexts("CAP_NOTHING_OF_YOURS", user);
     }
     const MessageType &type = ::messageType(messageType());
-    return texts(!type.outgoing ? "CAP_EMPTY_INCOMING" : !newMessageType(type.code) ? "CAP_EMPTY_REPLY" : "CAP_EMPTY_NEW");
+    return texts(!type.outgoing          ? "CAP_EMPTY_INCOMING"
+            : !newMessageType(type.code) ? "CAP_EMPTY_REPLY"
+            : comesInFiles(type.code)    ? "CAP_EMPTY_FILES"
+                                         : "CAP_EMPTY_NEW");
 }
 
 void TfrmOpenVexoMsg::find()

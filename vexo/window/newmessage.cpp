@@ -146,6 +146,11 @@ const NewMessageType *newMessageType(const QString &messageType)
     return kind && !kind->isReply ? kind : nullptr;
 }
 
+bool comesInFiles(const QString &messageType)
+{
+    return messageType == "EMCM01" && aVexo_common->GetDirectSubmit() && aVexo_common->GetNoFullManifest();
+}
+
 MessageKey createMessage(const QString &messageType, const QString &SID, const Fields &choices)
 {
     const LogEntry entry {texts, "SYS_NEW", {aVexo_common->GetMsgName(messageType, true)}};

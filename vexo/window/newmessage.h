@@ -23,6 +23,7 @@ struct NewMessageType
     bool isReply = false; // begun for a message of the customs service, never by itself
 };
 const NewMessageType *newMessageType(const QString &messageType); // none for messages that users don't start
+bool comesInFiles(const QString &messageType); // who hands in manifests so has no use for new ones here
 
 // The next manifest reference of a company, whose registration must be in order; throws Error. Take it under the lock for new
 // manifests; it stays taken whatever becomes of the manifest.

@@ -205,7 +205,6 @@ void TfrmContact::addKeyButtons()
     column->insertLayout(column->count() - 1, line);
     const auto button = [&](const char *name, void (TfrmContact::*run)()) {
         auto *made = named(name, new QPushButton);
-        made->setAutoDefault(false);
         connect(made, &QPushButton::clicked, this, [this, run] { guarded([&] { (this->*run)(); }); });
         line->addWidget(made);
     };

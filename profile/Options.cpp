@@ -81,7 +81,7 @@ struct Option
     const char *control, *section, *ident;
     QString (*shown)(const QString &stored) = same; // nothing leaves the control as it is
     QString (*stored)(const QString &shown) = same;
-    const char *fallback = ""; // where nothing is stored
+    const char *fallback = ""; // where nothing is stored; what other programs read stands in data/seed/SYSTEM_PARAM.tsv, too
     QString key() const { return QStringLiteral("%1/%2").arg(section, ident); }
 };
 

@@ -39,7 +39,6 @@ public:
         m_customs->setObjectName("lblCustoms");
         layout->addWidget(m_customs);
         auto *install = named("btnInstall", new QPushButton);
-        install->setAutoDefault(false);
         connect(install, &QPushButton::clicked, this, [this] { guarded([this] { this->install(); }); });
         layout->addWidget(install, 0, Qt::AlignLeft);
     }

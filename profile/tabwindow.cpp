@@ -122,6 +122,8 @@ void TabWindow::reject()
 void TabWindow::showEvent(QShowEvent *event)
 {
     QDialog::showEvent(event);
+    if (event->spontaneous()) // a message box that is open keeps its default button
+        return;
     for (QPushButton *button : findChildren<QPushButton *>()) { // none looks as if Enter in a field pressed it
         button->setDefault(false);
         button->setAutoDefault(false);

@@ -57,7 +57,6 @@ public:
         layout->addLayout(buttons);
         for (const auto &[name, state] : {std::pair {"btbtnSelectAll", Qt::Checked}, {"btbtnDeselectAll", Qt::Unchecked}}) {
             auto *button = named(name, new QPushButton);
-            button->setAutoDefault(false);
             connect(button, &QPushButton::clicked, this, [this, state = state] { tickShown(state); });
             buttons->addWidget(button);
         }

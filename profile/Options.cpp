@@ -251,6 +251,7 @@ protected:
 private:
     void load();
     void useDefaultServer();
+    void followWeekdays();
     Values values() const; // as the controls say
     Values changes() const;
 
@@ -320,8 +321,20 @@ void TfrmOptions::edited(const QString &control)
     MessageDlgC(texts("MSG_SIGNATURE_INFO_1") + names, mtInformation);
 }
 
+// Each weekday is a choice of its own, though they are stored together: what a colleague has ticked meanwhile stays.
+void TfrmOptions::followWeekdays()
+{
+    QString &before = m_loaded["CONNECT_SCHEDULE/CONNECT_DAY"];
+    const QString now = Host::instance().data->parameter("CONNECT_SCHEDULE", "CONNECT_DAY");
+    for (const Option &option : options)
+        if (option.ident == QLatin1String("CONNECT_DAY") && text(option.control) == option.shown(before))
+            m_forms.at(1)->setText(option.control, option.shown(now));
+    before = now;
+}
+
 bool TfrmOptions::check()
 {
+    followWeekdays();
     checkRules<TabWindow>(*m_forms.at(0), connectionRules, *this, texts);
     checkRules<TabWindow>(*m_forms.at(1), scheduleRules, *this, texts);
     checkRules<TabWindow>(*m_forms.at(3), generalRules, *this, texts);

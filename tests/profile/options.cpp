@@ -78,6 +78,22 @@ TEST_F(Options, AreStoredInTheFormThatOtherProgramsRead)
     EXPECT_TRUE(data.entries.value(0).contains("CONNECT_DAY = 1,3,7"));
 }
 
+TEST_F(Options, ALateSaveKeepsWhatAColleagueHasChanged)
+{
+    data.setParameter("CONNECT_SCHEDULE", "CONNECT_SCHEDULE", "3");
+    data.setParameter("CONNECT_SCHEDULE", "CONNECT_AT", "01:05PM");
+    data.setParameter("CONNECT_SCHEDULE", "CONNECT_CYCLE", "3");
+    data.setParameter("CONNECT_SCHEDULE", "CONNECT_DAY", "1,2");
+    edit([this](QDialog &window) {
+        data.setParameter("CONNECT_SCHEDULE", "CONNECT_DAY", "1,2,5");
+        data.setParameter("SERVER", "SMTP_PORT", "26");
+        window.findChild<QCheckBox *>("chkDay1")->click();
+        type(window, "edtSMTP", "other.example");
+    });
+    EXPECT_EQ(stored("CONNECT_SCHEDULE/CONNECT_DAY"), "2,5");
+    EXPECT_EQ(stored("SERVER/SMTP_HOST") + stored("SERVER/SMTP_PORT"), "other.example26");
+}
+
 TEST_F(Options, WhatBreaksARuleIsRefusedWhole)
 {
     const struct

@@ -68,6 +68,22 @@ TEST_F(ExplorerTest, OtherModulesAskByCommand)
     EXPECT_TRUE(restores);
 }
 
+TEST_F(ExplorerTest, TheCarrierInformationThatACompanyHasIsShownInItsList)
+{
+    insertData("CMPY_C", {{"SID", "S"}, {"NAME", "One Ltd"}});
+    insertData("M_CI", {{"SID", "S"}});
+    TfrmOpenVexoMsg explorer;
+    for (const int answer : {mrYes, mrNo}) {
+        explorer.showMessages("EMCM01");
+        const MessageAnswers answers {answer};
+        QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+        explorer.newMessage("EMCI01");
+        EXPECT_EQ(explorer.selected(), QList({MessageKey {"EMCI01", {"S"}}}));
+        EXPECT_EQ(openWindow("EMCI01") != nullptr, answer == mrYes);
+        closeMessageWindows();
+    }
+}
+
 TEST_F(ExplorerTest, CommandsFollowTheSelection)
 {
     struct Case

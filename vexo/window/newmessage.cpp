@@ -190,7 +190,7 @@ std::optional<MessageKey> startMessage(const QString &messageType, QWidget *pare
     dialog.reset();
     try {
         if (existsAlready(::messageType(messageType), company))
-            return {};
+            return MessageKey {messageType, {company}};
         if (kind->asks.testFlag(Ask::OptionalFields))
             aVexo_common->SetOptionalFld(messageType, showsOptionalFields);
         const MessageKey message = createMessage(messageType, company, choices);

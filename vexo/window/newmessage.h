@@ -32,5 +32,6 @@ QString takeReference(const Row &company);
 // Creates the message under its lock and logs it; throws Error. `choices` are columns of the header row.
 MessageKey createMessage(const QString &messageType, const QString &SID, const Fields &choices);
 
-// Asks the user, creates the message and opens it.
+// Asks the user, creates the message and opens it. Answers with the message that its list is to show: the new one, or the one
+// that the company has already.
 std::optional<MessageKey> startMessage(const QString &messageType, QWidget *parent);

@@ -473,6 +473,65 @@ TEST_F(EditorTest, ARecordThatAColleagueAddedIsFoundInTheOutline)
     EXPECT_EQ(frmCargoManifest->findChild<OutlineView *>("VSTree")->currentIndex().data(), "[4] NEW");
 }
 
+TEST_F(EditorTest, ABranchThatIsOpenedShowsWhatColleaguesAddedAndWhereTheyAre)
+{
+    openCargoManifest("U");
+    auto *tree = frmCargoManifest->findChild<OutlineView *>("VSTree");
+    auto *outline = static_cast<OutlineModel *>(tree->model());
+    const auto shown = [&] { // captions of the bills, and who is there
+        QStringList lines;
+        for (int row = 0; row < outline->rowCount(outline->shown(bills)); ++row) {
+            const QModelIndex bill = outline->index(row, 0, outline->shown(bills));
+            lines << bill.data().toString() + bill.data(OutlineModel::UsersRole).toString();
+        }
+        return lines.join(", ");
+    };
+    const auto trips = [](const std::function<void()> &click) {
+        const int before = Connection::instance().statements();
+        click();
+        QCoreApplication::processEvents();
+        return Connection::instance().statements() - before;
+    };
+    enterElsewhere("XU1", {Master, 1});
+    EXPECT_EQ(trips([&] { tree->expand(outline->shown(bills)); }), 1);
+    EXPECT_EQ(shown(), "[1] AB1(XU1), [2] ab12, [3] XAB");
+
+    tree->collapse(outline->shown(bills));
+    QCoreApplication::processEvents();
+    updateData("M_TREE", {{"LOCK_USR", {}}}, outlineRow(key, {Master, 1}));
+    updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, bill3));
+    deleteRecords(cargoManifest, key, {}, {2});
+    insertRecord(cargoManifest, key, 0, {}, {{"MASTER_REF", "NEW"}});
+    EXPECT_EQ(trips([&] { tree->expand(outline->shown(bills)); }), 1);
+    EXPECT_EQ(shown(), "[1] AB1, [3] XAB(XU1), [4] NEW");
+
+    updateData("M_TREE", {{"LOCK_USR", {}}}, outlineRow(key, bill3));
+    updateData("M_TREE", {{"LOCK_USR", "XU1;"}}, outlineRow(key, {Master, 1}));
+    click({Master, 1});
+    EXPECT_EQ(shown(), "[1] AB1(XU1), [3] XAB, [4] NEW"); // and not on two bills
+
+    insertRecord(cargoManifest, key, 2, {3, 1}, {});
+    EXPECT_EQ(trips([&] { tree->findChild<QAction *>("tlbtnExpandAll")->trigger(); }), 1);
+    EXPECT_TRUE(outline->shown({Master, 3, 0, 1, 0, 2}).isValid());
+}
+
+TEST_F(EditorTest, ARecordThatAListNamesIsOpenedInTheOutline)
+{
+    openCargoManifest("U");
+    auto *tree = frmCargoManifest->findChild<OutlineView *>("VSTree");
+    const auto isOpen = [tree](const NodePath &node) {
+        return tree->isExpanded(static_cast<OutlineModel *>(tree->model())->shown(node));
+    };
+    click(bills);
+    EXPECT_FALSE(isOpen(bills));
+    page<ListPage>().rows().last();
+    page<ListPage>().open();
+    EXPECT_TRUE(isOpen(bills) && isOpen(bill3));
+    EXPECT_FALSE(isOpen(item1.cut(3)));
+    EXPECT_TRUE(frmCargoManifest->showFinding({.L0 = Master, .L1 = 3, .L2 = 0, .L3 = 1}));
+    EXPECT_TRUE(isOpen(item1.cut(3)) && isOpen(item1.cut(4)));
+}
+
 TEST_F(EditorTest, RecordsThatOthersWorkInStayWhenTheRestIsDeleted)
 {
     openCargoManifest("U")->moveTo(bills);

@@ -64,7 +64,7 @@ NodePath childNamed(const MessageWindow &editor, const NodePath &parent, const Q
 std::optional<QString> goTo(MessageWindow &editor, const QString &key)
 {
     auto &outline = static_cast<ManifestEditor &>(editor);
-    if (const NodePath node = childNamed(editor, outline.node(), key); node.depth() > 0 && outline.moveTo(node))
+    if (const NodePath node = childNamed(editor, outline.node(), key); node.depth() > 0 && outline.goTo(node))
         outline.page()->focusFirst();
     return {};
 }

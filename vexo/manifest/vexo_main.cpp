@@ -158,5 +158,5 @@ void TfrmCargoManifest::LocateCMTreeItem(int masterId, int conId, int cargoId)
                             : NodePath {Master, masterId, 0, conId, 0, cargoId};
     while (wanted.depth() > 0 && !countRows("M_TREE", outlineRow(message(), wanted)))
         wanted = wanted.parent();
-    moveTo(wanted);
+    goTo(wanted);
 }

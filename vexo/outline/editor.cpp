@@ -1,6 +1,7 @@
 #include "vexo/outline/editor.h"
 #include "commkit/buttons.h"
 #include "commkit/captions.h"
+#include "commkit/guard.h"
 #include "commkit/locks.h"
 #include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
@@ -149,6 +150,11 @@ bool ManifestEditor::moveTo(const NodePath &node)
     if (node == m_node)
         return true;
     return leavePage() && enter(node);
+}
+
+bool ManifestEditor::goTo(const NodePath &record)
+{
+    return guarded([&] { VSTree->open(record); }) && moveTo(record);
 }
 
 // The node being edited is never hidden in a closed branch.
@@ -453,6 +459,8 @@ void ManifestEditor::removeRecords(const QVariantList &above, const QVariantList
 bool ManifestEditor::showFinding(const TNodePosData &position)
 {
     NodePath node {position.L0, position.L1, position.L2, position.L3, position.L4, position.L5};
+    if (!guarded([&] { VSTree->open(node); }))
+        return false;
     if (node.number() == 0 && !findNode(node).isValid())
         node = node.parent(); // a record without any below it has no folder for them
     if (node != m_node && !findNode(node).isValid()) {

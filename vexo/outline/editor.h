@@ -23,6 +23,7 @@ public:
     EditorPage *findPage(const QString &name) const; // one that was shown before
 
     bool moveTo(const NodePath &node); // leaves the page first
+    bool goTo(const NodePath &record); // the same for what a list or a search names: it is opened in the outline too
     void reload() override;
     void recordSaved() override;
     void showStatus(); // the current node, and what its page counts

@@ -146,7 +146,7 @@ void ListPage::open()
             break;
         numbers << m_rows.toInt(number);
     }
-    if (m_outline.moveTo(nodeOf(m_outline.spec(), numbers)))
+    if (m_outline.goTo(nodeOf(m_outline.spec(), numbers)))
         m_outline.page()->focusFirst();
 }
 

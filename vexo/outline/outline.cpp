@@ -1,15 +1,16 @@
 #include "vexo/outline/outline.h"
+#include "commkit/captions.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QAction>
 #include <QPainter>
-#include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <QStyledItemDelegate>
 
 struct OutlineModel::Node
 {
     NodePath path;
-    QString caption, users;
+    QString caption;
     bool hasChild = false, read = false;
     Node *parent = nullptr;
     int row = 0;
@@ -25,62 +26,7 @@ OutlineModel::OutlineModel(const QString &table, const Where &message, Display d
 
 OutlineModel::~OutlineModel() = default;
 
-Where OutlineModel::childrenOf(const NodePath &parent) const
-{
-    Where children = m_message;
-    const int depth = parent.depth();
-    for (int i = 0; i <= depth; ++i)
-        children.is(levelColumns[i], parent[i]);
-    if (depth < 0) // named one by one, so that the key leads to them past all records
-        children.in(levelColumns[0], {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
-    else
-        children.compare(levelColumns[depth + 1], ">=", 0);
-    if (depth + 2 < 6)
-        children.is(levelColumns[depth + 2], -1);
-    return children;
-}
-
-void OutlineModel::readAhead(const std::function<void()> &work)
-{
-    readAhead(m_message, work);
-}
-
-void OutlineModel::readAhead(const Where &rows, const std::function<void()> &work)
-{
-    const auto forget = qScopeGuard([this] { m_ahead.reset(); });
-    QHash<NodePath, QList<Row>> children;
-    for (const Row row : selectRows(m_table, rows))
-        children[NodePath::of(row).parent()] << row;
-    m_ahead = std::move(children);
-    work();
-}
-
-void OutlineModel::describe(Node &node, const Row &row)
-{
-    const QString first = aVexo_common->GetLockUsr(row.text("LOCK_USR"));
-    node.users = first.isEmpty() || sameText(first, aVexo_common->GetUsrID()) ? QString() : "(" + first + ")";
-    node.caption = row.text("CAPTION");
-    node.hasChild = row.toBool("HAS_CHILD");
-}
-
-std::vector<std::unique_ptr<OutlineModel::Node>> OutlineModel::read(const NodePath &parent) const
-{
-    std::vector<std::unique_ptr<Node>> nodes;
-    QList<Row> rows;
-    if (m_ahead && m_ahead->contains(parent))
-        rows = m_ahead->value(parent);
-    else
-        for (const Row row : selectRows(m_table, childrenOf(parent)))
-            rows << row;
-    for (const Row &row : rows) {
-        auto node = std::make_unique<Node>();
-        node->path = parent.child(row.toInt(levelColumns[parent.depth() + 1]));
-        describe(*node, row);
-        if (!m_display(node->path, node->caption).isNull())
-            nodes.push_back(std::move(node));
-    }
-    return nodes;
-}
+// ---- Finding nodes
 
 OutlineModel::Node *OutlineModel::nodeOf(const QModelIndex &index) const
 {
@@ -97,29 +43,225 @@ NodePath OutlineModel::path(const QModelIndex &index) const
     return nodeOf(index)->path;
 }
 
+OutlineModel::Node *OutlineModel::known(const NodePath &path) const
+{
+    Node *node = m_root.get();
+    for (int depth = 0; node && depth <= path.depth(); ++depth) {
+        const auto &children = node->children;
+        const auto child = std::lower_bound(children.begin(), children.end(), path[depth],
+            [](const auto &one, int number) { return one->path.number() < number; });
+        node = child != children.end() && (*child)->path.number() == path[depth] ? child->get() : nullptr;
+    }
+    return node;
+}
+
+QModelIndex OutlineModel::shown(const NodePath &path) const
+{
+    return indexOf(known(path));
+}
+
 QModelIndex OutlineModel::find(const NodePath &path)
 {
-    QModelIndex at;
-    for (int depth = 0; depth <= path.depth(); ++depth) {
-        if (canFetchMore(at) && depth < path.depth() && !m_ahead) { // several branches, in one statement
-            QList<Where> missing;
-            for (int level = depth; level <= path.depth(); ++level)
-                missing << childrenOf(path.cut(level));
-            QModelIndex found;
-            readAhead(Where().anyOf(missing), [&] { found = find(path); });
-            return found;
-        }
-        if (canFetchMore(at))
-            fetchMore(at);
-        const auto &children = nodeOf(at)->children;
-        const auto child = std::lower_bound(children.begin(), children.end(), path[depth],
-            [](const auto &node, int number) { return node->path.number() < number; });
-        if (child == children.end() || (*child)->path.number() != path[depth])
+    QList<NodePath> unread;
+    for (int depth = 0; depth <= path.depth() && !known(path); ++depth) {
+        const Node *above = known(path.cut(depth));
+        if (!above && unread.isEmpty())
             return {};
-        at = indexOf(child->get());
+        if (!above || canFetchMore(indexOf(above)))
+            unread << path.cut(depth);
     }
-    return at;
+    read(unread);
+    return shown(path);
 }
+
+// ---- Reading
+
+Where OutlineModel::childrenOf(const NodePath &parent) const
+{
+    Where children = m_message;
+    const int depth = parent.depth();
+    for (int i = 0; i <= depth; ++i)
+        children.is(levelColumns[i], parent[i]);
+    if (depth < 0) // named one by one, so that the key leads to them past all records
+        children.in(levelColumns[0], {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
+    else
+        children.compare(levelColumns[depth + 1], ">=", 0);
+    if (depth + 2 < 6)
+        children.is(levelColumns[depth + 2], -1);
+    return children;
+}
+
+// Wherever somebody is by now, or was.
+QList<Where> OutlineModel::places() const
+{
+    QList<Where> places {Where(m_message).isNot("LOCK_USR", "")};
+    for (const NodePath &path : m_users.keys())
+        places << childrenOf(path.parent()).is(levelColumns[path.depth()], path.number());
+    return places;
+}
+
+void OutlineModel::read(const QList<NodePath> &branches, QList<Where> others)
+{
+    if (branches.isEmpty())
+        return;
+    const bool all = branches.size() > 100; // a database takes only so many conditions
+    for (const NodePath &branch : all ? QList<NodePath>() : branches)
+        others << childrenOf(branch);
+    const Rows rows = selectRows(m_table, all ? m_message : Where().anyOf(others));
+    const Children children = byParent(rows);
+    for (const NodePath &branch : branches) // the outer ones first
+        if (Node *node = known(branch))
+            merge(*node, children.value(branch));
+    see(rows);
+}
+
+OutlineModel::Children OutlineModel::byParent(const Rows &rows)
+{
+    Children children;
+    for (const Row row : rows)
+        children[NodePath::of(row).parent()] << row;
+    return children;
+}
+
+void OutlineModel::refresh()
+{
+    QList<NodePath> branches;
+    const std::function<void(const Node &)> add = [&](const Node &node) {
+        if (node.read)
+            branches << node.path;
+        for (const auto &child : node.children)
+            add(*child);
+    };
+    add(*m_root);
+    refresh(branches);
+}
+
+void OutlineModel::refresh(const QList<NodePath> &branches)
+{
+    read(branches, places());
+}
+
+void OutlineModel::readAll(const NodePath &branch)
+{
+    Where below = m_message;
+    for (int i = 0; i <= branch.depth(); ++i)
+        below.is(levelColumns[i], branch[i]);
+    const Rows rows = selectRows(m_table, Where().anyOf(places() << below));
+    const Children children = byParent(rows);
+    const std::function<void(Node &)> add = [&](Node &node) {
+        merge(node, children.value(node.path));
+        for (const auto &child : node.children)
+            add(*child);
+    };
+    if (Node *node = known(branch))
+        add(*node);
+    see(rows);
+}
+
+void OutlineModel::update(const Row &outlineRow)
+{
+    if (!outlineRow.exists())
+        return;
+    const NodePath path = NodePath::of(outlineRow);
+    if (Node *node = known(path)) {
+        describe(*node, outlineRow);
+        emit dataChanged(indexOf(node), indexOf(node));
+    }
+    see(path, outlineRow.text("LOCK_USR"));
+}
+
+void OutlineModel::describe(Node &node, const Row &row)
+{
+    node.caption = row.text("CAPTION");
+    node.hasChild = row.toBool("HAS_CHILD");
+}
+
+// Both lists are ordered by number: what is missing goes, what is new comes, the rest takes the table's texts.
+void OutlineModel::merge(Node &node, const QList<Row> &rows)
+{
+    Nodes now, &old = node.children;
+    for (const Row &row : rows) {
+        auto child = std::make_unique<Node>();
+        child->path = NodePath::of(row);
+        child->parent = &node;
+        describe(*child, row);
+        if (!m_display(child->path, child->caption).isNull())
+            now.push_back(std::move(child));
+    }
+    const QModelIndex parent = indexOf(&node);
+    const auto number = [](const Nodes &nodes, size_t at) { return at < nodes.size() ? nodes[at]->path.number() : INT_MAX; };
+    const auto renumber = [&old](size_t from) {
+        for (size_t i = from; i < old.size(); ++i)
+            old[i]->row = int(i);
+    };
+    for (size_t at = 0, next = 0; at < old.size() || next < now.size();) {
+        size_t gone = at, come = next;
+        while (number(old, gone) < number(now, next))
+            ++gone;
+        if (gone > at) {
+            beginRemoveRows(parent, int(at), int(gone) - 1);
+            old.erase(old.begin() + long(at), old.begin() + long(gone));
+            renumber(at);
+            endRemoveRows();
+        }
+        while (number(now, come) < number(old, at))
+            ++come;
+        if (come > next) {
+            const size_t end = at + come - next;
+            beginInsertRows(parent, int(at), int(end) - 1);
+            old.insert(old.begin() + long(at), std::make_move_iterator(now.begin() + long(next)),
+                std::make_move_iterator(now.begin() + long(come)));
+            renumber(at);
+            endInsertRows();
+            at = end;
+            next = come;
+        }
+        if (at < old.size() && number(old, at) == number(now, next)) {
+            Node &same = *old[at++];
+            const Node &fresh = *now[next++];
+            const bool changed = same.caption != fresh.caption || same.hasChild != fresh.hasChild;
+            same.caption = fresh.caption;
+            same.hasChild = fresh.hasChild;
+            if (changed)
+                emit dataChanged(indexOf(&same), indexOf(&same));
+        }
+    }
+    node.read = !old.empty(); // an empty branch is read again when it gets children
+    node.hasChild = node.read || &node == m_root.get();
+}
+
+void OutlineModel::see(const Rows &rows)
+{
+    for (const Row row : rows)
+        see(NodePath::of(row), row.text("LOCK_USR"));
+}
+
+// Everybody stands on one node: whoever is seen here has left the one before.
+void OutlineModel::see(const NodePath &path, const QString &users)
+{
+    if (users == m_users.value(path))
+        return;
+    const auto set = [this](const NodePath &node, const QString &list) {
+        if (list.isEmpty())
+            m_users.remove(node);
+        else
+            m_users[node] = list;
+        if (const QModelIndex index = shown(node); index.isValid())
+            emit dataChanged(index, index);
+    };
+    for (const NodePath &former : m_users.keys())
+        for (const QString &user : users.split(';', Qt::SkipEmptyParts))
+            if (const QString list = m_users.value(former); aVexo_common->HasLockUsr(list, user))
+                set(former, aVexo_common->RemoveLockUsr(list, user));
+    set(path, users);
+}
+
+QString OutlineModel::caption(const NodePath &path)
+{
+    return nodeOf(find(path))->caption;
+}
+
+// ---- What a view asks for
 
 QModelIndex OutlineModel::index(int row, int column, const QModelIndex &parent) const
 {
@@ -152,86 +294,13 @@ bool OutlineModel::canFetchMore(const QModelIndex &parent) const
 
 void OutlineModel::fetchMore(const QModelIndex &parent)
 {
-    Node *node = nodeOf(parent);
-    auto children = read(node->path);
-    node->read = true;
-    ++m_branches;
-    if (children.empty())
-        return;
-    for (size_t i = 0; i < children.size(); ++i) {
-        children[i]->parent = node;
-        children[i]->row = int(i);
-    }
-    beginInsertRows(parent, 0, int(children.size()) - 1);
-    node->children = std::move(children);
-    endInsertRows();
+    m_fetched = path(parent);
+    read({m_fetched});
 }
 
-void OutlineModel::refresh()
+bool OutlineModel::wasFetched(const QModelIndex &index)
 {
-    if (m_branches > 1000)
-        readAhead([this] { refresh(m_root.get()); });
-    else
-        refresh(m_root.get());
-}
-
-void OutlineModel::update(const Row &outlineRow)
-{
-    const QModelIndex index = outlineRow.exists() ? find(NodePath::of(outlineRow)) : QModelIndex();
-    if (!index.isValid())
-        return;
-    describe(*nodeOf(index), outlineRow);
-    emit dataChanged(index, index);
-}
-
-QString OutlineModel::caption(const NodePath &path)
-{
-    return nodeOf(find(path))->caption;
-}
-
-// Both lists are ordered by number: what is missing goes, what is new comes, the rest takes the table's texts.
-void OutlineModel::refresh(Node *node)
-{
-    auto now = read(node->path);
-    auto &old = node->children;
-    const QModelIndex parent = indexOf(node);
-    const auto renumber = [&old](size_t from) {
-        for (size_t i = from; i < old.size(); ++i)
-            old[i]->row = int(i);
-    };
-    size_t at = 0;
-    for (auto &fresh : now) {
-        while (at < old.size() && old[at]->path.number() < fresh->path.number()) {
-            beginRemoveRows(parent, int(at), int(at));
-            old.erase(old.begin() + long(at));
-            renumber(at);
-            endRemoveRows();
-        }
-        if (at < old.size() && old[at]->path.number() == fresh->path.number()) {
-            Node &same = *old[at];
-            const bool changed = same.caption != fresh->caption || same.users != fresh->users || same.hasChild != fresh->hasChild;
-            same.caption = fresh->caption;
-            same.users = fresh->users;
-            same.hasChild = fresh->hasChild;
-            if (changed)
-                emit dataChanged(indexOf(&same), indexOf(&same));
-            if (same.read)
-                refresh(&same);
-        } else {
-            fresh->parent = node;
-            beginInsertRows(parent, int(at), int(at));
-            old.insert(old.begin() + long(at), std::move(fresh));
-            renumber(at);
-            endInsertRows();
-        }
-        ++at;
-    }
-    if (at < old.size()) {
-        beginRemoveRows(parent, int(at), int(old.size()) - 1);
-        old.resize(at);
-        endRemoveRows();
-    }
-    node->read = !old.empty(); // an empty branch is read again when it gets children
+    return std::exchange(m_fetched, {}) == path(index);
 }
 
 QVariant OutlineModel::data(const QModelIndex &index, int role) const
@@ -243,11 +312,13 @@ QVariant OutlineModel::data(const QModelIndex &index, int role) const
     case Qt::DisplayRole:
         return m_display(node->path, node->caption);
     case Qt::ToolTipRole:
-        return data(index, Qt::DisplayRole).toString() + " " + node->users;
+        return data(index, Qt::DisplayRole).toString() + " " + data(index, UsersRole).toString();
     case Qt::AccessibleTextRole:
         return data(index, Qt::ToolTipRole);
-    case UsersRole:
-        return node->users;
+    case UsersRole: {
+        const QString first = aVexo_common->GetLockUsr(m_users.value(node->path));
+        return first.isEmpty() || sameText(first, aVexo_common->GetUsrID()) ? QString() : "(" + first + ")";
+    }
     default:
         return {};
     }
@@ -325,23 +396,71 @@ OutlineView::OutlineView(QWidget *parent) : QTreeView(parent)
     setUniformRowHeights(true);
     setItemDelegate(new CaptionDelegate(this));
     setContextMenuPolicy(Qt::ActionsContextMenu);
-    const auto command = [this](const char *key, const QKeySequence &keys, auto run) {
-        auto *action = new QAction(words(key), this);
+    const auto command = [this](const char *name, const char *key, const QKeySequence &keys, auto run) {
+        auto *action = named(name, new QAction(words(key), this));
         action->setShortcut(keys);
         action->setShortcutContext(Qt::WidgetShortcut);
-        connect(action, &QAction::triggered, this, run);
+        connect(action, &QAction::triggered, this, [this, run] {
+            const QScopedValueRollback reading(m_reading, true);
+            run();
+        });
         addAction(action);
     };
-    command("CAP_EXPAND", {}, [this] {
-        if (currentIndex().parent().isValid())
-            expandRecursively(currentIndex());
-        else
-            static_cast<OutlineModel *>(this->model())->readAhead([this] { expandRecursively(currentIndex()); });
+    command("tlbtnExpand", "CAP_EXPAND", QKeySequence("*"), [this] {
+        outline().readAll(outline().path(currentIndex()));
+        expandRecursively(currentIndex());
     });
-    command("CAP_COLLAPSE", {}, [this] { collapse(currentIndex()); });
-    command("CAP_EXPAND_ALL", QKeySequence("Ctrl++"),
-        [this] { static_cast<OutlineModel *>(this->model())->readAhead([this] { expandAll(); }); });
-    command("CAP_COLLAPSE_ALL", QKeySequence("Ctrl+-"), &QTreeView::collapseAll);
+    command("tlbtnCollapse", "CAP_COLLAPSE", {}, [this] { collapse(currentIndex()); });
+    command("tlbtnExpandAll", "CAP_EXPAND_ALL", QKeySequence("Ctrl++"), [this] {
+        outline().readAll({});
+        expandAll();
+    });
+    command("tlbtnCollapseAll", "CAP_COLLAPSE_ALL", QKeySequence("Ctrl+-"), [this] { collapseAll(); });
+    connect(this, &QTreeView::expanded, this, &OutlineView::branchOpened);
+}
+
+OutlineModel &OutlineView::outline() const
+{
+    return *static_cast<OutlineModel *>(model());
+}
+
+// A branch that was read before is read anew, together with what is open in it; but not while Qt is still opening it.
+void OutlineView::branchOpened(const QModelIndex &index)
+{
+    if (outline().wasFetched(index) || m_reading)
+        return;
+    const auto read = [this, path = outline().path(index)] {
+        QList<NodePath> branches;
+        const std::function<void(const QModelIndex &)> add = [&](const QModelIndex &branch) {
+            if (!isExpanded(branch) || !outline().hasChildren(branch))
+                return;
+            branches << outline().path(branch);
+            for (int row = 0; row < outline().rowCount(branch); ++row)
+                add(outline().index(row, 0, branch));
+        };
+        add(outline().shown(path));
+        outline().refresh(branches);
+    };
+    QMetaObject::invokeMethod(this, read, Qt::QueuedConnection);
+}
+
+void OutlineView::open(const NodePath &node)
+{
+    const QScopedValueRollback reading(m_reading, true);
+    QList<NodePath> closed;
+    for (int depth = 1; depth <= qMin(node.depth() + 1, 5); ++depth) {
+        const NodePath branch = node.cut(depth);
+        const QModelIndex index = outline().shown(branch);
+        const bool isEmpty = branch == node && index.isValid() && !outline().hasChildren(index);
+        if (!isEmpty && !(isExpanded(index) && outline().shown(node.cut(depth + 1)).isValid()))
+            closed << branch;
+    }
+    outline().refresh(closed);
+    for (const NodePath &branch : closed)
+        if (const QModelIndex index = outline().shown(branch); outline().hasChildren(index))
+            expand(index);
+    const QModelIndex opened = outline().shown(node);
+    scrollTo(outline().index(outline().rowCount(opened) - 1, 0, opened)); // what is in it is seen too
 }
 
 void OutlineView::setModel(QAbstractItemModel *model)
@@ -364,6 +483,7 @@ void OutlineView::rowsAboutToBeRemoved(const QModelIndex &parent, int start, int
 
 void OutlineView::show(const QModelIndex &index)
 {
+    const QScopedValueRollback reading(m_reading, true);
     m_selection->open = true;
     setCurrentIndex(index);
     m_selection->select(index, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);

@@ -9,7 +9,6 @@
 #include <QTreeView>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <vector>
 
 class OutlineModel : public QAbstractItemModel
@@ -26,11 +25,15 @@ public:
 
     NodePath path(const QModelIndex &index) const;
     QModelIndex find(const NodePath &path); // reads the branches on the way; invalid when there is no such node
-    void refresh(); // brings what was read up to date with the table
-    void update(const Row &outlineRow); // the node's own texts, which the caller has read
+    QModelIndex shown(const NodePath &path) const; // reads nothing; invalid when it wasn't read yet
     QString caption(const NodePath &path); // as it is stored
-    // For work that wants very many branches: all are read at once, where each would take a statement of its own.
-    void readAhead(const std::function<void()> &work);
+
+    // Each reads in one statement, and shows where colleagues are by now.
+    void refresh(); // brings what was read up to date with the table
+    void refresh(const QList<NodePath> &branches); // the children of these, outer branches first
+    void readAll(const NodePath &branch); // with everything below it
+    void update(const Row &outlineRow); // the node's own texts, which the caller has read
+    bool wasFetched(const QModelIndex &index); // by the view, just now
 
     QModelIndex index(int row, int column, const QModelIndex &parent = {}) const override;
     QModelIndex parent(const QModelIndex &index) const override;
@@ -43,20 +46,26 @@ public:
 
 private:
     struct Node;
+    using Nodes = std::vector<std::unique_ptr<Node>>;
+    using Children = QHash<NodePath, QList<Row>>; // by parent
     static void describe(Node &node, const Row &row);
+    static Children byParent(const Rows &rows);
     Node *nodeOf(const QModelIndex &index) const;
+    Node *known(const NodePath &path) const; // none: it wasn't read yet
     QModelIndex indexOf(const Node *node) const;
     Where childrenOf(const NodePath &parent) const;
-    void readAhead(const Where &rows, const std::function<void()> &work);
-    std::vector<std::unique_ptr<Node>> read(const NodePath &parent) const;
-    void refresh(Node *node);
+    QList<Where> places() const;
+    void read(const QList<NodePath> &branches, QList<Where> others = {});
+    void merge(Node &node, const QList<Row> &children);
+    void see(const Rows &rows);
+    void see(const NodePath &path, const QString &users);
 
     QString m_table;
     Where m_message;
     Display m_display;
     std::unique_ptr<Node> m_root;
-    std::optional<QHash<NodePath, QList<Row>>> m_ahead; // children by parent
-    int m_branches = 0; // read so far
+    QHash<NodePath, QString> m_users; // of each node where somebody is
+    NodePath m_fetched;
 };
 
 class OutlineView : public QTreeView
@@ -66,6 +75,7 @@ public:
     explicit OutlineView(QWidget *parent = nullptr);
     void setModel(QAbstractItemModel *model) override;
     void show(const QModelIndex &index); // makes it the current node, without asking
+    void open(const NodePath &node); // and the branches around it
 
 signals:
     // The user wants to go there; nothing has moved yet. It comes from the event loop, so a question may follow.
@@ -76,5 +86,9 @@ protected:
 
 private:
     class Selection;
+    OutlineModel &outline() const;
+    void branchOpened(const QModelIndex &index);
+
     Selection *m_selection = nullptr;
+    bool m_reading = false; // what is opened now is read by whoever opens it
 };

@@ -36,15 +36,22 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
     rows->addWidget(splitter, 1);
     setCentralWidget(centre);
 
-    VSTree = new OutlineView(splitter);
-    VSTree->setObjectName("VSTree");
-    VSTree->setMinimumWidth(180);
+    auto *pnlTreeView = named("pnlTreeView", new QWidget(splitter));
+    pnlTreeView->setMinimumWidth(180);
+    auto *outline = new QVBoxLayout(pnlTreeView);
+    outline->setContentsMargins(0, 0, 0, 0);
+    outline->setSpacing(0);
+    auto *tlbrVSTree = named("tlbrVSTree", new QToolBar(pnlTreeView));
+    VSTree = named("VSTree", new OutlineView(pnlTreeView));
+    tlbrVSTree->addActions(VSTree->actions());
+    outline->addWidget(tlbrVSTree);
+    outline->addWidget(VSTree, 1);
     ntbkManifest = new QStackedWidget(splitter);
     ntbkManifest->setObjectName("ntbkManifest");
     m_unread = new QLabel(words("CAP_UNREAD"), ntbkManifest);
     m_unread->setAlignment(Qt::AlignCenter);
     ntbkManifest->addWidget(m_unread);
-    splitter->setSizes({qMin(fontMetrics().averageCharWidth() * 50, 400), 1000});
+    splitter->setSizes({qMin(fontMetrics().averageCharWidth() * 56, 440), 1000});
     splitter->setStretchFactor(1, 1);
 
     auto *status = statusBar();

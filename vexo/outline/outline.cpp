@@ -1,5 +1,7 @@
 #include "vexo/outline/outline.h"
 #include "commkit/captions.h"
+#include "platform/ui/icons.h"
+#include "vexo_comm/outline.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QAction>
@@ -11,6 +13,7 @@ struct OutlineModel::Node
 {
     NodePath path;
     QString caption;
+    int icon = recordIcon;
     bool hasChild = false, read = false;
     Node *parent = nullptr;
     int row = 0;
@@ -173,6 +176,7 @@ void OutlineModel::update(const Row &outlineRow)
 void OutlineModel::describe(Node &node, const Row &row)
 {
     node.caption = row.text("CAPTION");
+    node.icon = row.toInt("ICON");
     node.hasChild = row.toBool("HAS_CHILD");
 }
 
@@ -311,6 +315,8 @@ QVariant OutlineModel::data(const QModelIndex &index, int role) const
     switch (role) {
     case Qt::DisplayRole:
         return m_display(node->path, node->caption);
+    case Qt::DecorationRole:
+        return icon(node->icon == folderIcon ? "folder" : "message");
     case Qt::ToolTipRole:
         return data(index, Qt::DisplayRole).toString() + " " + data(index, UsersRole).toString();
     case Qt::AccessibleTextRole:
@@ -342,10 +348,12 @@ public:
         const QString users = index.data(OutlineModel::UsersRole).toString();
         if (users.isEmpty())
             return;
-        const int left = option.fontMetrics.horizontalAdvance(index.data().toString()) + 8;
+        QStyleOptionViewItem item = option;
+        initStyleOption(&item, index);
         painter->save();
         painter->setPen(option.palette.color(option.state & QStyle::State_Selected ? QPalette::HighlightedText : QPalette::Link));
-        painter->drawText(option.rect.adjusted(left, 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, users);
+        painter->drawText(textRect(item).adjusted(item.fontMetrics.horizontalAdvance(item.text) + 8, 0, 0, 0),
+            Qt::AlignVCenter | Qt::AlignLeft, users);
         painter->restore();
     }
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override
@@ -353,6 +361,24 @@ public:
         const QSize size = QStyledItemDelegate::sizeHint(option, index).expandedTo({0, option.fontMetrics.height() + 6});
         const QString users = index.data(OutlineModel::UsersRole).toString();
         return users.isEmpty() ? size : size + QSize(option.fontMetrics.horizontalAdvance(users) + 8, 0);
+    }
+
+protected:
+    // A long caption leaves room for them.
+    void initStyleOption(QStyleOptionViewItem *item, const QModelIndex &index) const override
+    {
+        QStyledItemDelegate::initStyleOption(item, index);
+        const QString users = index.data(OutlineModel::UsersRole).toString();
+        if (users.isEmpty() || !item->rect.isValid())
+            return;
+        const int room = textRect(*item).width() - item->fontMetrics.horizontalAdvance(users) - 10;
+        item->text = item->fontMetrics.elidedText(item->text, Qt::ElideRight, room);
+    }
+
+private:
+    static QRect textRect(const QStyleOptionViewItem &item)
+    {
+        return item.widget->style()->subElementRect(QStyle::SE_ItemViewItemText, &item, item.widget);
     }
 };
 
@@ -396,26 +422,27 @@ OutlineView::OutlineView(QWidget *parent) : QTreeView(parent)
     setUniformRowHeights(true);
     setItemDelegate(new CaptionDelegate(this));
     setContextMenuPolicy(Qt::ActionsContextMenu);
-    const auto command = [this](const char *name, const char *key, const QKeySequence &keys, auto run) {
-        auto *action = named(name, new QAction(words(key), this));
+    const auto command = [this](const char *name, const char *picture, const char *key, const QKeySequence &keys, auto run) {
+        auto *action = named(name, new QAction(icon(picture), words(key), this));
         action->setShortcut(keys);
         action->setShortcutContext(Qt::WidgetShortcut);
+        action->setToolTip(tipOf(*action));
         connect(action, &QAction::triggered, this, [this, run] {
             const QScopedValueRollback reading(m_reading, true);
             run();
         });
         addAction(action);
     };
-    command("tlbtnExpand", "CAP_EXPAND", QKeySequence("*"), [this] {
+    command("tlbtnExpand", "expand", "CAP_EXPAND", QKeySequence("*"), [this] {
         outline().readAll(outline().path(currentIndex()));
         expandRecursively(currentIndex());
     });
-    command("tlbtnCollapse", "CAP_COLLAPSE", {}, [this] { collapse(currentIndex()); });
-    command("tlbtnExpandAll", "CAP_EXPAND_ALL", QKeySequence("Ctrl++"), [this] {
+    command("tlbtnCollapse", "collapse", "CAP_COLLAPSE", {}, [this] { collapse(currentIndex()); });
+    command("tlbtnExpandAll", "expand-all", "CAP_EXPAND_ALL", QKeySequence("Ctrl++"), [this] {
         outline().readAll({});
         expandAll();
     });
-    command("tlbtnCollapseAll", "CAP_COLLAPSE_ALL", QKeySequence("Ctrl+-"), [this] { collapseAll(); });
+    command("tlbtnCollapseAll", "collapse-all", "CAP_COLLAPSE_ALL", QKeySequence("Ctrl+-"), [this] { collapseAll(); });
     connect(this, &QTreeView::expanded, this, &OutlineView::branchOpened);
 }
 

@@ -536,11 +536,12 @@ TEST_F(EditorTest, RecordsThatOthersWorkInStayWhenTheRestIsDeleted)
 {
     openCargoManifest("U")->moveTo(bills);
     enterElsewhere("U2", item1);
+    updateData("M_TREE", {{"CAPTION", "[3] XAB (Non-Consolidated Shipment)"}}, outlineRow(key, bill3));
     data.entries.clear();
     MessageAnswers answers {mrOk};
     acceptNextDialog();
     EXPECT_TRUE(frmCargoManifest->deleteRecords(0, {1, 2, 3}));
-    EXPECT_EQ(answers.messages().size(), 1);
+    EXPECT_EQ(answers.messages(), QStringList("Bill [3] XAB (not consolidated) stays: another user is working in it."));
     EXPECT_TRUE(data.entries.first().contains("1,2"));
     const Rows left = selectRows("M_MASTER", key.where());
     ASSERT_EQ(left.size(), 1);

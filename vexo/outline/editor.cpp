@@ -417,8 +417,7 @@ bool ManifestEditor::deleteRecord()
 
 bool ManifestEditor::deleteRecords(int level, QList<int> numbers)
 {
-    const LevelSpec &spec = m_spec.levels[size_t(level)];
-    const QString suffix = spec.table;
+    const QString suffix = m_spec.levels[size_t(level)].table;
     const int answer = numbers.isEmpty() ? 0 : askDeletion(level, numbers, false);
     if (!answer)
         return false;
@@ -428,9 +427,10 @@ bool ManifestEditor::deleteRecords(int level, QList<int> numbers)
     const NodePath folder = folderOf(m_spec, above);
     const QString column = levelColumns[folder.depth() + 1], inside = levelColumns[qMin(5, folder.depth() + 2)];
     const Where wanted = outlineBranch(message(), folder).in(column, QVariantList(numbers.begin(), numbers.end()));
-    QSet<int> there, used;
-    for (const Row row : selectRows(m_table, column == inside ? wanted : Where(wanted).is(inside, -1), {}, column))
-        there << row.toInt(column);
+    QHash<int, QString> there; // with their captions
+    QSet<int> used;
+    for (const Row row : selectRows(m_table, column == inside ? wanted : Where(wanted).is(inside, -1), {}, column + ", CAPTION"))
+        there[row.toInt(column)] = row.text("CAPTION");
     for (const Row row : selectRows(m_table, Where(wanted).isNot("LOCK_USR", ""), {}, column))
         used << row.toInt(column);
     QVariantList free;
@@ -440,9 +440,8 @@ bool ManifestEditor::deleteRecords(int level, QList<int> numbers)
             free << number;
             names << QString::number(number);
         } else {
-            const QString table = message().table(spec.table);
-            const Row record = selectRow(table, recordRow(message(), table, above + QVariantList {number}));
-            refusals << texts("MSG_CANT_DEL_" + suffix + (used.contains(number) ? "1" : "2"), spec.caption(record));
+            const QString name = nodeText(folder.child(number), there.value(number, QString::number(number)));
+            refusals << texts("MSG_CANT_DEL_" + suffix + (used.contains(number) ? "1" : "2"), name);
         }
     const std::function<void()> removeUnused = answer == 2 ? unusedRows() : nullptr;
     const bool done = !free.isEmpty()

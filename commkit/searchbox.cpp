@@ -1,6 +1,7 @@
 #include "commkit/searchbox.h"
 #include "commkit/common.h"
 #include "platform/ui/binding.h"
+#include "platform/ui/dateedit.h"
 #include "platform/ui/flowgrid.h"
 #include "platform/ui/typedtext.h"
 
@@ -122,14 +123,11 @@ QWidget *SearchBox::addField(const QString &name, const Criterion &criterion, co
         }
         field = box;
     } else {
-        auto *edit = new QLineEdit(this);
+        const bool isDate = criterion.find == Find::From || criterion.find == Find::To;
+        auto *edit = isDate ? new DateEdit(this) : new QLineEdit(this);
         new Binding(edit, {.maxLength = criterion.maxLength, .upperCase = criterion.upperCase});
         if (criterion.maxLength)
             edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance('0') * qMin(criterion.maxLength, 14) + 16);
-        if (criterion.find == Find::From || criterion.find == Find::To) {
-            edit->setPlaceholderText(QStringLiteral("yyyy/mm/dd"));
-            edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance("yyyy/mm/dd") + 16);
-        }
         connect(edit, &QLineEdit::returnPressed, this, &SearchBox::asked);
         field = edit;
     }

@@ -1,6 +1,7 @@
 #include "commkit/common.h"
 #include "platform/data/error.h"
 #include "platform/data/value.h"
+#include "platform/ui/dateedit.h"
 
 #include <QApplication>
 #include <QDir>
@@ -188,6 +189,7 @@ static void dressProgram(bool ownFont)
     QCoreApplication::removeTranslator(&qt);
     if (qt.load("qtbase_" + gsUserLang, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&qt);
+    calendarLanguage = QLocale(gsUserLang);
     if (!qobject_cast<QApplication *>(QCoreApplication::instance()))
         return;
     static const QFont desktop = QApplication::font();

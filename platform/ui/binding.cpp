@@ -197,7 +197,15 @@ bool Binding::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress)
         return isCommand(*static_cast<QKeyEvent *>(event));
-    if (event->type() != QEvent::FocusOut || isGone())
+    const bool enters = event->type() == QEvent::FocusIn;
+    if ((!enters && event->type() != QEvent::FocusOut) || isGone())
+        return false;
+    if (m_spec.kind == FieldKind::Date && static_cast<QFocusEvent *>(event)->reason() == Qt::PopupFocusReason) {
+        if (enters && !m_unfinished) // a day that was picked is whole, and to open the calendar is not to leave the field
+            emit left(true);
+        return false;
+    }
+    if (enters)
         return false;
     m_input.catchUp();
     if (m_input.isRewritten() && !m_unfinished && !isFree())

@@ -1,4 +1,5 @@
 #include "platform/ui/form.h"
+#include "platform/ui/dateedit.h"
 #include "platform/ui/flowgrid.h"
 #include "platform/ui/groupbox.h"
 #include "platform/ui/icons.h"
@@ -51,10 +52,10 @@ QWidget *makeControl(const FieldSpec &spec, QWidget *parent)
         grid->setFixedHeight((grid->fontMetrics().height() + 8) * (spec.rows + 1) + 8);
         return grid;
     }
+    case FieldKind::Date:
+        return new DateEdit(parent);
     default: {
         auto *edit = new QLineEdit(parent);
-        if (spec.kind == FieldKind::Date)
-            edit->setPlaceholderText(QStringLiteral("yyyy/mm/dd"));
         if (spec.kind == FieldKind::Text) {
             edit->setReadOnly(true);
             edit->setFrame(false);

@@ -4,6 +4,7 @@
 #include "commkit/offered.h"
 #include "commkit/secrets.h"
 #include "commkit/sectionlist.h"
+#include "platform/ui/dateedit.h"
 #include "tests/support/database.h"
 #include "tests/support/edifact.h"
 
@@ -65,6 +66,15 @@ TEST_F(KitTest, WhatALanguageLacksIsEnglish)
     gsUserLang = "xx"; // while the system log speaks English
     const Error error = Texts("common.lng").error("WORD_STATUS_PREP");
     EXPECT_EQ(error.text() + error.log(), "xxPrepared");
+}
+
+TEST_F(KitTest, MonthsHaveTheirNamesInTheUsersLanguage)
+{
+    for (const auto &[language, december] : {std::pair {"de", "Dezember"}, {"xx", "December"}, {"en", "December"}}) {
+        gsUserLang = language;
+        ReadLangXML();
+        EXPECT_EQ(calendarLanguage.monthName(12), december) << language;
+    }
 }
 
 TEST_F(KitTest, CodesThatALanguageLacksAreEnglish)

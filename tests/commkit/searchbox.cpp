@@ -1,4 +1,5 @@
 #include "commkit/searchbox.h"
+#include "platform/ui/dateedit.h"
 #include "tests/support/database.h"
 
 #include <QDialog>
@@ -67,6 +68,7 @@ TEST_F(SearchBoxTest, WhatIsFilledInDecides)
     EXPECT_EQ(found(), "A B C");
     box.setText("dateFrom", "2026/13/1");
     EXPECT_THROW(box.search(), Error);
+    EXPECT_TRUE(box.findChild<DateEdit *>("dateFrom") && box.findChild<DateEdit *>("dateTo")); // with a calendar
 }
 
 TEST_F(SearchBoxTest, EnterSearchesAndLeavesTheDialogAlone)

@@ -1,3 +1,4 @@
+#include "platform/ui/dateedit.h"
 #include "platform/ui/form.h"
 #include "platform/ui/groupbox.h"
 #include "platform/ui/passwordedit.h"
@@ -5,6 +6,7 @@
 
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QCalendarWidget>
 #include <QClipboard>
 #include <QComboBox>
 #include <QDropEvent>
@@ -121,6 +123,64 @@ TEST_F(FormTest, AHalfTypedDateStopsTheSaveAndAsksBeforeLeaving)
     data.cancelBatch();
     ASSERT_FALSE(left.isEmpty());
     EXPECT_TRUE(left.last().first().toBool()); // its caption needn't be red any more
+}
+
+TEST_F(FormTest, ADayFromTheCalendarIsStoredAsIfItWereTyped)
+{
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    auto *date = control<QLineEdit>("wShipDate");
+    const auto press = [](const QString &keys) {
+        for (const QString &key : keys.split(' ', Qt::SkipEmptyParts)) {
+            const QKeyCombination one = QKeySequence(key)[0];
+            const QWidget *calendar = QApplication::activePopupWidget();
+            QTest::keyClick(calendar ? calendar->focusWidget() : QApplication::focusWidget(), one.key(), one.keyboardModifiers());
+        }
+    };
+    const auto click = [](const char *button) {
+        QTest::mouseClick(QApplication::activePopupWidget()->findChild<QWidget *>(button), Qt::LeftButton);
+    };
+    QSignalSpy left(date->findChild<Binding *>(), &Binding::left);
+    const QString today = QDate::currentDate().toString("yyyy/MM/dd");
+    const struct
+    {
+        const char *typed, *button, *keys;
+        QString stored;
+    } cases[] = {
+        {"2026/01/31", "", "Right Return", "2026/02/01"},
+        {"2026/01/31", "", "PgDown Return", "2026/02/28"},
+        {"2024/02/29", "", "Ctrl+PgUp Up Enter", "2023/02/21"},
+        {"2026/12/04", "qt_calendar_nextmonth", "Return", "2027/01/04"}, // and not the day of the former page
+        {"2026/12/04", "qt_calendar_yearbutton", "2 0 3 1 Return Return", "2031/12/04"},
+        {"2026/12/04", "qt_calendar_yearbutton", "Up Esc Right Return", "2027/12/05"},
+        {"2026/12/04", "", "2 5 Return", "2026/12/04"},
+        {"2026/12/04", "", "Down Esc", "2026/12/04"},
+        {"2026/1", "", "Return", today},
+        {"", "", "Esc", ""},
+    };
+    for (const auto &one : cases) {
+        date->setFocus();
+        date->selectAll();
+        press("Del");
+        QTest::keyClicks(date, one.typed);
+        left.clear();
+        press("F4");
+        ASSERT_TRUE(QApplication::activePopupWidget()) << one.typed;
+        if (*one.button)
+            click(one.button);
+        press(one.keys);
+        EXPECT_EQ(QApplication::focusWidget(), date) << one.typed << one.keys;
+        EXPECT_EQ(data.text("SHIP_DATE"), one.stored) << one.typed << one.keys;
+        ASSERT_FALSE(left.isEmpty()) << one.typed << one.keys;
+        for (const auto &told : std::as_const(left)) // never that half a date was left, and at the end that a whole one was
+            EXPECT_TRUE(told.first().toBool()) << one.typed << one.keys;
+        if (date->text() != one.typed)
+            date->undo();
+        EXPECT_EQ(date->text(), one.typed);
+    }
+    form.setReadOnly(true);
+    press("F4 Alt+Down");
+    EXPECT_FALSE(QApplication::activePopupWidget());
 }
 
 TEST_F(FormTest, UndoingBringsNothingBackThatWasTypedIntoAnotherRecord)

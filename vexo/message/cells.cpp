@@ -90,7 +90,7 @@ void CellPainter::paint(QPainter *painter, const QStyleOptionViewItem &option, c
     const auto cut = lines.size() > 1 && !cell.flows ? Qt::ElideMiddle : Qt::ElideRight;
     painter->save();
     painter->setFont(item.font);
-    for (const QString &text : lines) {
+    for (const QString &text : lines.first(qMin(room, lines.size()))) {
         const bool warn = !selected && !cell.overdue.isEmpty() && text.contains(cell.overdue);
         painter->setPen(
             warn ? warningColour() : item.palette.color(group, selected ? QPalette::HighlightedText : QPalette::Text));

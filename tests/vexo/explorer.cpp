@@ -7,9 +7,12 @@
 #include "vexo/entry/vexo_openform.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/newmessage.h"
+#include "vexo_comm/outline.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTimer>
 
@@ -203,6 +206,32 @@ TEST_F(ExplorerTest, WhatIsLeftAfterStopIsToldAndStaysSelected)
     EXPECT_THAT(answers.messages().join("|").toStdString(), testing::HasSubstr("20 of 60"));
     EXPECT_EQ(countRows("M_CM"), 80);
     EXPECT_EQ(explorer.selected().size(), 40);
+}
+
+TEST_F(ExplorerTest, AContainerThatWasSearchedForIsOpened)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"MODIFIEDUID", "U1"}});
+    insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}, {"MASTER_REF", "B1"}});
+    insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"A1", "ABCU1"}, {"A1", "ABCU2"}});
+    BuildManifestTree("A1");
+    TfrmOpenVexoMsg explorer;
+    explorer.show();
+    explorer.showMessages("EMCM01");
+    explorer.find();
+    for (const auto &[field, text] : {std::pair {"edtCntnrNo", "ABCU2"}, {"edtMasterRef", "B*"}})
+        explorer.findChild<QLineEdit *>(field)->setText(text);
+    explorer.findChild<QAbstractButton *>("btbtnFind")->click();
+    explorer.SelectAllRecord();
+    QString shown;
+    QTimer::singleShot(0, [&] {
+        auto *container = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        ASSERT_TRUE(container);
+        shown = container->findChild<QLineEdit *>("wCntnrNo")->text();
+        container->reject();
+    });
+    explorer.openSelected();
+    EXPECT_EQ(shown, "ABCU2");
+    openWindow("EMCM01")->close();
 }
 
 TEST_F(ExplorerTest, AnInterruptedRunKeepsNothingOpen)

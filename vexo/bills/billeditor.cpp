@@ -1,5 +1,6 @@
 #include "vexo/bills/billeditor.h"
 #include "vexo/bills/references.h"
+#include "vexo/outline/listpage.h"
 #include "vexo_comm/codes.h"
 
 #include <QAction>
@@ -182,11 +183,18 @@ void BillEditor::openDialog(const TNodePosData &position)
         if (auto *action = page()->findChild<QAction *>(name); action && action->isEnabled())
             action->trigger();
     };
+    const auto mark = [this](const QString &key) {
+        if (auto *list = qobject_cast<ListPage *>(page()))
+            list->goTo(key);
+    };
     const auto edit = [&](EntryList list) {
         DialogContext context = dialogContext();
         context.missing = "MSG_NO_DATA";
-        if (editEntry(context, list, position.FieldName))
+        mark(position.FieldName);
+        if (const std::optional<QString> saved = editEntry(context, list, position.FieldName)) {
             reload();
+            mark(*saved);
+        }
     };
     const auto select = [&](const char *grid, const char *number) {
         if (auto *rows = page()->findChild<Grid *>(grid); rows && !rows->rows()->locate({number}, {position.FieldName}))

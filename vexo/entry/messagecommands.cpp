@@ -19,14 +19,15 @@ const Texts texts("vexo_openform.lng");
 // Where in the message a search has found what it looked for.
 TNodePosData itemFound(const Row &row)
 {
+    if (row.has("CNTNR_NO") && !row.isNull("CNTNR_NO"))
+        return {.L0 = Containers, .Action = FieldPlace::Container, .FieldName = row.text("CNTNR_NO")};
     const auto number = [&](const char *column) { return row.has(column) ? row.toInt(column) : 0; };
-    if (const int bill = number("MASTER_ID"); bill > 0) {
-        const int consignment = number("CON_ID"), item = number("CARGO_ID");
-        if (item > 0)
-            return {Master, bill, 0, consignment, 0, item};
-        return consignment > 0 ? TNodePosData {Master, bill, 0, consignment} : TNodePosData {Master, bill};
-    }
-    return row.has("CNTNR_NO") && !row.isNull("CNTNR_NO") ? TNodePosData {Containers} : TNodePosData();
+    const int bill = number("MASTER_ID"), consignment = number("CON_ID"), item = number("CARGO_ID");
+    if (bill <= 0)
+        return {};
+    if (item > 0)
+        return {Master, bill, 0, consignment, 0, item};
+    return consignment > 0 ? TNodePosData {Master, bill, 0, consignment} : TNodePosData {Master, bill};
 }
 
 }
@@ -42,9 +43,9 @@ void TfrmOpenVexoMsg::openSelected()
         return;
     const TNodePosData found = itemFound(wdbgrdOpenFrm->list().message(rows.first()));
     MessageWindow *window = openMessage(wdbgrdOpenFrm->list().key(rows.first()));
+    refresh(); // a dialog may open now
     if (window && found.L0 > 0)
         window->showFinding(found);
-    refresh();
 }
 
 void TfrmOpenVexoMsg::markReplied(bool replied)

@@ -20,13 +20,13 @@ public:
     void search();
     void open(); // the current row
     bool open(const QString &key); // the row with this key, in its dialog
+    bool goTo(const QString &key); // marks that row
 
 private:
     void remove();
     void applyReadOnly(bool readOnly) override;
     void showCommands(); // those that need a row
     bool showSaved(const std::optional<QString> &key); // reads the rows again and goes to that one; false when there is none
-    bool goTo(const QString &key);
     void endSearch(const QString &key); // shows all rows, and goes to that one
 
     ManifestEditor &m_outline;

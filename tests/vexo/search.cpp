@@ -101,6 +101,15 @@ TEST_F(SearchTest, QueriesAreFoundWithoutTheirReminders)
     EXPECT_EQ(found("EMQU01", "cmbxQUStatus", "0", "QUERY_REF_NO"), "QR");
 }
 
+TEST_F(SearchTest, VouchersOfOneNoticeKeepTheirPlaces)
+{
+    insertRows("M_RV", {"RID", "ICR", "DN_REFNO"}, {{"S", "1", "D"}, {"S", "2", "D"}, {"S", "3", "D"}});
+    for (const char *acknowledged : {"1", "2"}) {
+        updateData("M_RV", {{"ACKSENT", "2026/05/14 13:45"}}, {{"ICR", acknowledged}});
+        EXPECT_EQ(findMessages(messageType("EMRV01"), {}, "DN_REFNO").values("ICR"), QVariantList({"1", "2", "3"}));
+    }
+}
+
 TEST_F(SearchTest, EveryCriterionMakesAQuery)
 {
     for (const MessageType &type : archivedTypes())

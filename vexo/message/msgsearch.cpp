@@ -262,14 +262,15 @@ bool inState(const MessageType &type, int status, int state)
 // Columns without a table belong to `table`, or are among those that a search has joined.
 QString orderBy(const QString &order, const Table &table, const QStringList &joined)
 {
-    QStringList parts;
+    QStringList parts, named;
     for (const QString &part : order.split(',')) {
         const QString column = part.trimmed().section(' ', 0, 0);
         const bool down = part.trimmed().endsWith(" DESC");
         const QStringList others = joined.filter(QRegularExpression("\\." + column + "$"));
         const QString name = table.has(column) ? table.name + "." + column : others.value(0);
-        if (name.isEmpty())
+        if (name.isEmpty() || named.contains(name))
             continue;
+        named << name;
         // Rows without a value are the lowest, as they are when a list sorts itself.
         const bool filled = table.has(column) && table.column(column).key;
         parts << name + (down ? " DESC" : "") + (filled ? "" : down ? " NULLS LAST" : " NULLS FIRST");
@@ -356,7 +357,7 @@ Rows findMessages(const MessageType &type, const MessageSearch &search, const QS
     const QString columns = manifests ? prefix + QString(manifestColumns).replace(", ", ", " + prefix) : prefix + "*";
     // Without declared types, dates stay texts until a cell shows them: most never do.
     return Connection::instance().read("SELECT " + columns + below.columns + " FROM " + from + below.tables + where.clause()
-            + orderBy(order + ", MASTER_ID, CON_ID, CARGO_ID", table, below.columns.split(", "))
+            + orderBy(order + ", " + type.key + ", MASTER_ID, CON_ID, CARGO_ID", table, below.columns.split(", "))
             + (limit ? " LIMIT " + QString::number(limit) : QString()),
         where.values());
 }

@@ -235,7 +235,7 @@ Where SearchBox::condition(const Criterion &criterion, const QString &text) cons
             one.compare(column, ">=", dayOf(text));
             break;
         case Find::To:
-            one.compare(column, "<", dayOf(text).addDays(1));
+            one.until(column, dayOf(text).date());
             break;
         case Find::Code:
             one.is(column, valueFromText(text, Catalogue::instance().table(tableOf(column)).column(column.section('.', 1)).type));

@@ -127,7 +127,8 @@ void TfrmUser::loaded()
     const Rows rows = isNew()
         ? Rows()
         : Connection::instance().read("SELECT R.*, C.NAME FROM USR_RIGHT R LEFT JOIN CMPY C ON C.SID = R.SID"
-                                      " WHERE R.UID = ? ORDER BY C.NAME, R.SID",
+                                      " WHERE R.UID = ? ORDER BY "
+                + peopleOrder("C.NAME") + " NULLS FIRST, R.SID",
             {id()}, {"USR_RIGHT", "CMPY"});
     for (const Row &row : rows) {
         if (!m_exceptions.contains(row.text("SID")))

@@ -17,12 +17,13 @@ Rows matchingManifests(const MatchKeys &keys, bool inTrash)
 {
     if (!keys.complete())
         return {};
-    Where where {{"MFT_REF_NO", keys.mftRefNo}, {"TXPRT_MODE", keys.txprtMode}, {"IO_BOUND", keys.ioBound}, {"SID", keys.sid},
-        {"DELETED", inTrash}};
-    where.compare("SHIP_DATE", ">=", keys.shipDate).compare("SHIP_DATE", "<", keys.shipDate.addDays(1));
+    Where where {{"TXPRT_MODE", keys.txprtMode}, {"IO_BOUND", keys.ioBound}, {"SID", keys.sid}, {"DELETED", inTrash}};
+    const auto same = [&](const char *column, const QString &text) { where.like(column, likePattern(text, Wildcards::None)); };
+    same("M_CM.MFT_REF_NO", keys.mftRefNo);
+    where.compare("SHIP_DATE", ">=", keys.shipDate).until("SHIP_DATE", keys.shipDate);
     if (keys.hasVessel()) {
         if (const QString name = strip(keys.vesselName); !name.isEmpty())
-            where.is("VESSEL_NAME", name);
+            same("M_CM.VESSEL_NAME", name);
         else
             where.is("VESSEL_ID", keys.vesselID);
     }

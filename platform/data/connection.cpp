@@ -64,6 +64,16 @@ static int compareForPeople(void *, int length, const void *text, int otherLengt
         QString::fromUtf8(static_cast<const char *>(other), otherLength));
 }
 
+// LOWER() and LIKE know the letter cases of ASCII alone.
+static void foldCase(sqlite3_context *context, int, sqlite3_value **values)
+{
+    const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(*values));
+    if (!text)
+        return sqlite3_result_null(context);
+    const QByteArray folded = QString::fromUtf8(text, sqlite3_value_bytes(*values)).toLower().toUtf8();
+    sqlite3_result_text(context, folded.constData(), int(folded.size()), SQLITE_TRANSIENT);
+}
+
 // Each has a name of its own among Qt's.
 static QSqlDatabase newDatabase(const char *driver, const Connection *owner)
 {
@@ -91,6 +101,8 @@ void Connection::openFile(const QString &path)
     m_database.setConnectOptions("QSQLITE_BUSY_TIMEOUT=10000");
     open();
     sqlite3_create_collation(handleOf(m_database), "PEOPLE", SQLITE_UTF8, nullptr, compareForPeople);
+    sqlite3_create_function(
+        handleOf(m_database), "FOLD", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, foldCase, nullptr, nullptr);
     // What a commit reported as saved outlives a power failure.
     for (const char *pragma : {"journal_mode = WAL", "synchronous = FULL", "foreign_keys = OFF"})
         run(QStringLiteral("PRAGMA ") + pragma);

@@ -26,9 +26,7 @@ QString orderOf(const Table &table, const QString &order)
         const QStringList words = part.simplified().split(' ');
         const bool descending = words.size() > 1 && words.at(1).compare("DESC", Qt::CaseInsensitive) == 0;
         const Column &column = table.column(checked(words.first()));
-        QString sorting = column.name;
-        if (!db().isServer() && !column.key && column.type == Type::Text)
-            sorting += " COLLATE PEOPLE";
+        QString sorting = column.type == Type::Text && !column.key ? peopleOrder(column.name) : column.name;
         if (descending)
             sorting += " DESC";
         if (db().isServer() && !column.required)
@@ -72,11 +70,17 @@ QVariant stored(const Column &column, const QVariant &value)
 
 }
 
+QString peopleOrder(const QString &column)
+{
+    // By LOWER() a server sorts the texts four times as fast.
+    return db().isServer() ? "LOWER(" + column + ") COLLATE \"en-x-icu\"" : column + " COLLATE PEOPLE";
+}
+
 QString likePattern(const QString &userText, Wildcards wildcards)
 {
     QString pattern;
     for (const QChar c : userText) {
-        if (c == '*')
+        if (c == '*' && wildcards != Wildcards::None)
             pattern += '%';
         else if (c == '?' && wildcards == Wildcards::StarAndQuestion)
             pattern += '_';
@@ -120,9 +124,24 @@ Where &Where::compare(const QString &column, const char *operation, const QVaria
     return raw(QStringLiteral("%1 %2 ?").arg(checked(column), QLatin1String(operation)), {value});
 }
 
+Where &Where::until(const QString &column, const QDate &day)
+{
+    return compare(column, "<=", QDateTime(day, QTime(23, 59, 59))); // the day after 9999/12/31 would be the lowest text
+}
+
 Where &Where::like(const QString &column, const QString &pattern)
 {
     static const QRegularExpression escaped("\\\\(.)"), wildcard("[%_]");
+    // SQLite knows the letter cases of ASCII alone: any character in the place of another letter finds what is to be compared.
+    QString known = pattern;
+    if (!db().isServer())
+        for (QChar &c : known)
+            if (c.unicode() > 127 && c.toLower() != c.toUpper())
+                c = '_';
+    if (known != pattern)
+        return raw(
+            QStringLiteral("%1 IS NOT NULL AND %1 LIKE ? ESCAPE '\\' AND FOLD(%1) LIKE ? ESCAPE '\\'").arg(checked(column)),
+            {known, pattern.toLower()});
     if (hasPlainText(column) && !QString(pattern).remove(escaped).contains(wildcard))
         return compare(column, "=", QString(pattern).replace(escaped, "\\1"));
     // Each database has its own way to an index; a number or a date is searched as text.

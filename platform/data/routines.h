@@ -9,7 +9,7 @@
 using Fields = QList<QPair<QString, QVariant>>; // column and new value
 
 // What a user's search text may use: "*" stands for any characters, "?" for one where a screen says so.
-enum class Wildcards { Star, StarAndQuestion };
+enum class Wildcards { None, Star, StarAndQuestion };
 QString likePattern(const QString &userText, Wildcards wildcards = Wildcards::Star);
 
 // Conditions joined by AND. An empty text equals null; a column may carry its table's alias ("B.UMR").
@@ -22,6 +22,7 @@ public:
     Where &is(const QString &column, const QVariant &value);
     Where &isNot(const QString &column, const QVariant &value); // leaves nulls out
     Where &compare(const QString &column, const char *operation, const QVariant &value); // "<", ">=", ...
+    Where &until(const QString &column, const QDate &day); // to its end
     Where &like(const QString &column, const QString &pattern); // a likePattern()
     Where &in(const QString &column, const QVariantList &values);
     Where &in(const QStringList &columns, const QList<QVariantList> &rows); // each has a value for each column
@@ -47,6 +48,9 @@ inline QVariantList everyMark(const char *sql, const QVariant &value)
 {
     return QVariantList(QByteArrayView(sql).count('?'), value);
 }
+
+// Sorts a text column of a statement as people do: accented letters beside the plain ones.
+QString peopleOrder(const QString &column);
 
 // Rows in the order named ("UMR DESC, SID"), else in key order.
 Rows selectRows(const QString &table, const Where &where = {}, const QString &order = {}, const QString &columns = "*");

@@ -57,9 +57,9 @@ TEST_F(SearchBoxTest, WhatIsFilledInDecides)
         const char *control, *text, *found;
     };
     constexpr Case cases[] {{"value", "v1", "A"}, {"value", "V1*", "A B"}, {"value", "*", "A B"}, {"value", "*2", "B"},
-        {"loose", "*", "A B C"}, {"dateFrom", "2026/12/25", "B"}, {"dateTo", "20261224", "A"}, {"code", "True", "A"},
-        {"code", "False", "B C"}, {"user", "U2", "B"}, {"any", "sea", "A B"}, {"any", "Sea_*", "B"}, {"sized", "1", "A"},
-        {"container", "abcu1", "A"}, {"container", "*ABC*", "A A B"}, {"container", "*", "A A B C"}};
+        {"loose", "*", "A B C"}, {"dateFrom", "2026/12/25", "B"}, {"dateTo", "20261224", "A"}, {"dateTo", "99991231", "A B"},
+        {"code", "True", "A"}, {"code", "False", "B C"}, {"user", "U2", "B"}, {"any", "sea", "A B"}, {"any", "Sea_*", "B"},
+        {"sized", "1", "A"}, {"container", "abcu1", "A"}, {"container", "*ABC*", "A A B"}, {"container", "*", "A A B C"}};
     for (const Case &one : cases) {
         box.setText(one.control, one.text);
         EXPECT_EQ(found(), one.found) << one.control << " " << one.text;

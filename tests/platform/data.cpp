@@ -56,6 +56,13 @@ TEST_F(DataTest, FindsTextsWithoutRegardToCaseAndOnlyTheStarIsAWildcard)
     EXPECT_EQ(found("X_B"), "3");
     EXPECT_EQ(found("A_1"), "");
     EXPECT_EQ(found("O'*"), "");
+    updateData("M_MASTER", {{"MASTER_REF", "MÜLLER É1_"}}, {{"MASTER_ID", 2}});
+    for (const char *text : {"müller*", "Müller é1_", "*Ü*É*"})
+        EXPECT_EQ(found(text), "2") << text;
+    for (const char *text : {"muller*", "möller*", "müller é1", "müller é1x"})
+        EXPECT_EQ(found(text), "") << text;
+    EXPECT_EQ(selectRows("M_MASTER", Where().like("M_MASTER.MASTER_REF", likePattern("müller é1_", Wildcards::None))).size(), 1);
+    updateData("M_MASTER", {{"MASTER_REF", "AB12"}}, {{"MASTER_ID", 2}});
     updateData("M_CM", {{"REMARKS", "100%\\"}}, {{"UMR", "A1"}});
     EXPECT_EQ(selectRows("M_CM", Where().like("M_CM.REMARKS", likePattern("100%\\"))).size(), 1);
     EXPECT_EQ(selectRows("M_CM", Where().like("SHIP_DATE", "2026-03%")).size(), 1);
@@ -214,10 +221,8 @@ TEST_F(DataTest, BothDatabasesOrderAlikeAndCountOn)
     };
     EXPECT_EQ(order("MASTER_REF"), "231");
     EXPECT_EQ(order("MASTER_REF DESC"), "132");
-    if (!db.isServer()) { // a server has the order of its own language
-        updateData("M_MASTER", {{"MASTER_REF", "Östersund"}}, {{"UMR", "A2"}, {"MASTER_ID", 3}});
-        EXPECT_EQ(order("MASTER_REF"), "231");
-    }
+    updateData("M_MASTER", {{"MASTER_REF", "Östersund"}}, {{"UMR", "A2"}, {"MASTER_ID", 3}});
+    EXPECT_EQ(order("MASTER_REF"), "231");
     insertData("MSG_LOG", {{"UR", 7}, {"SID", "DEMO"}});
     EXPECT_GT(insertData("MSG_LOG", {{"SID", "DEMO"}}).toInt(), 7);
 }

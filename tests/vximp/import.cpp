@@ -269,6 +269,20 @@ TEST_F(ImportTest, AnAmendmentMarksWhatCustomsLack)
     EXPECT_EQ(marked(bill("N", old) + bill("A", old)), "2 2.1 2.1.1");
 }
 
+TEST_F(ImportTest, AnAmendmentFindsItsVoyageInWhateverCase)
+{
+    const auto file = [](const char *type, const char *voyage, const char *vessel) {
+        return header({}, type).replace("V12", voyage).replace("Star", vessel);
+    };
+    const ImportResult first = import(file("F", "VÉ*1", "ÉTOILE"));
+    finish();
+    updateData("M_CM", {{"VERSION", 2}, {"STATUS", 0xC3}}, {});
+    EXPECT_FALSE(import(file("A", "vé*2", "Étoile")).success);
+    const ImportResult second = import(file("A", "vé*1", "Étoile"));
+    EXPECT_TRUE(second.success) << qPrintable(second.errorLog);
+    EXPECT_EQ(second.umr, first.umr);
+}
+
 TEST_F(ImportTest, TheMessageFunctionFollowsWhatCustomsHas)
 {
     const struct

@@ -43,9 +43,8 @@ Rows readCodes(const CodeSource &source)
     Where where = Where().isNot(source.code, "");
     if (source.personal && countRows(source.table, {{"PERSONALIZED", true}}) > 0)
         where.is("PERSONALIZED", true);
-    // By LOWER() a server sorts the texts four times as fast.
-    return Connection::instance().read(QStringLiteral("SELECT * FROM %1%2 ORDER BY LOWER(%3), %4")
-                                           .arg(source.table, where.clause(), source.description, source.code),
+    return Connection::instance().read(QStringLiteral("SELECT * FROM %1%2 ORDER BY %3, %4")
+                                           .arg(source.table, where.clause(), peopleOrder(source.description), source.code),
         where.values(), {source.table});
 }
 

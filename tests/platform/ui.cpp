@@ -15,6 +15,7 @@
 #include <QPlainTextEdit>
 #include <QSignalSpy>
 #include <QStandardItemModel>
+#include <QTableView>
 #include <QTest>
 #include <QToolButton>
 #include <QToolTip>
@@ -181,6 +182,26 @@ TEST_F(FormTest, ADayFromTheCalendarIsStoredAsIfItWereTyped)
     form.setReadOnly(true);
     press("F4 Alt+Down");
     EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
+TEST_F(FormTest, TheSecondClickOnADayMeansNothingBelowTheCalendar)
+{
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    auto *date = control<QLineEdit>("wShipDate");
+    auto *tick = control<QWidget>("dbchxEstimate");
+    date->setFocus();
+    QTest::keyClicks(date, "2026/12/04");
+    QTest::keyClick(date, Qt::Key_F4);
+    auto *days = QApplication::activePopupWidget()->findChild<QTableView *>();
+    QTest::mouseClick(days->viewport(), Qt::LeftButton, {}, days->visualRect(days->model()->index(1, 1)).center());
+    EXPECT_EQ(data.text("SHIP_DATE").left(8), "2026/12/");
+    EXPECT_NE(data.text("SHIP_DATE"), "2026/12/04");
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    for (const char *ticked : {"E", "A"}) {
+        QTest::mouseClick(page.windowHandle(), Qt::LeftButton, {}, tick->mapTo(&page, QPoint(8, 8)));
+        EXPECT_EQ(data.text("ACTEST"), ticked);
+    }
 }
 
 TEST_F(FormTest, UndoingBringsNothingBackThatWasTypedIntoAnotherRecord)

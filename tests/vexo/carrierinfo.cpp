@@ -2,10 +2,13 @@
 #include "platform/ui/grid.h"
 #include "tests/support/database.h"
 #include "vexo/validation/validation.h"
+#include "vexo/window/findingsmodel.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/page.h"
+#include "vexo/window/vexo_log_vmcm.h"
 
 #include <QPushButton>
+#include <QTreeView>
 
 namespace {
 
@@ -133,6 +136,30 @@ TEST_F(CarrierInformationTest, AFindingLeadsToTheFieldOfItsAgent)
     EXPECT_EQ(agent().text("wdbedtAgentName"), "B");
     ASSERT_TRUE(window->focusWidget());
     EXPECT_EQ(window->focusWidget()->objectName(), "wdbedtAgentTel");
+}
+
+// The next agent gets the number of the one that is removed.
+TEST_F(CarrierInformationTest, TheFindingsOfARemovedAgentLeadToNoOther)
+{
+    window->validate();
+    const auto goTo = [&] {
+        const auto *log = static_cast<FindingsModel *>(frmLogvmci->findChild<QTreeView *>()->model());
+        for (const Finding &finding : log->findings())
+            if (finding.position.Control == "AGENT_TEL")
+                return window->showFinding(finding.position);
+        return false;
+    };
+    agent().enter("wdbedtAgentName", "Renamed");
+    EXPECT_TRUE(page().save());
+    EXPECT_TRUE(goTo());
+    MessageAnswers answers {mrYes};
+    window->findChild<QPushButton *>("btbtnAgentDelete")->click();
+    window->findChild<QPushButton *>("btbtnAgentAdd")->click();
+    agent().enter("wdbedtAgentName", "B");
+    EXPECT_FALSE(goTo());
+    EXPECT_TRUE(page().save());
+    EXPECT_FALSE(goTo());
+    EXPECT_EQ(answers.messages().mid(1), QStringList(2, "What this finding speaks of is no longer in the message."));
 }
 
 }

@@ -144,12 +144,23 @@ TEST_F(DeletionOfBills, AFindingSelectsItsBill)
 {
     updateData("DELTA_MASTER", {{"REMARKS", "two\nlines"}}, key.where().is("MASTER_ID", 2));
     ASSERT_TRUE(showMessage(key));
-    const DataSet &bills = *page().form().grid("lstbxDeletionBL")->rows();
-    page().form().grid("lstbxDeletionBL")->selectRow(0);
-    for (const Finding &finding : validateMessage(key).findings)
-        if (finding.text.contains("line"))
-            openWindow("EMDL01")->showFinding(finding.position);
-    EXPECT_EQ(bills.text("MASTER_REF"), "A");
+    Grid &bills = *page().form().grid("lstbxDeletionBL");
+    const QList<Finding> findings = validateMessage(key).findings;
+    const auto chosen = [&] {
+        bills.selectRow(1);
+        for (const Finding &finding : findings)
+            if (finding.text.contains("line"))
+                openWindow("EMDL01")->showFinding(finding.position);
+        return bills.rows()->text("MASTER_REF");
+    };
+    EXPECT_EQ(chosen(), "A");
+    add("C");
+    EXPECT_TRUE(page().save()); // numbers them anew
+    EXPECT_EQ(chosen(), "A");
+    page().findChild<QPushButton *>("btbtnDeleteBL")->click();
+    const MessageAnswers answers;
+    EXPECT_EQ(chosen(), "C");
+    EXPECT_EQ(answers.messages().value(0), QString("What this finding speaks of is no longer in the message."));
 }
 
 TEST_F(DeletionOfBills, TheSecondUserReads)

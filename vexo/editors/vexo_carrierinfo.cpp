@@ -132,19 +132,24 @@ void arrange(RecordPage &page)
     page.form().setText("lblMsgFunction", texts(page.facts().headerIs("MSG_FUNC", {"4"}) ? "CAP_AMEND" : "CAP_FRESH"));
 }
 
-// Who acts for a carrier is worth an entry of its own.
-void logAgents(const DataSet &agents, const MessageWindow &editor, Transaction &t)
+// Who acts for a carrier is worth an entry of its own. A new agent may have the number of one that was removed, whose findings
+// lead nowhere from now on.
+void logAgents(const DataSet &agents, MessageWindow &editor, Transaction &t)
 {
     QStringList added, removed;
     QSet<int> kept;
-    for (int row = 0; row < agents.recordCount(); ++row) {
-        kept << agents.toInt("AGENT_ITEM", row);
+    for (int row = 0; row < agents.recordCount(); ++row)
         if (agents.isNew(row))
             added << agents.text("AGENT_NAME", row);
-    }
+        else
+            kept << agents.toInt("AGENT_ITEM", row);
     for (const Row agent : selectRows("M_AGENT", editor.message().where(), "AGENT_ITEM"))
-        if (!kept.contains(agent.toInt("AGENT_ITEM")))
+        if (!kept.contains(agent.toInt("AGENT_ITEM"))) {
             removed << agent.text("AGENT_NAME");
+            t.afterCommit([renamed = editor.dialogContext().renamed, number = agent.text("AGENT_ITEM")] {
+                renamed(FieldPlace::Page, number, "0");
+            });
+        }
     for (const auto &[key, names] : {std::pair("LOG_INS_AGENT", added), std::pair("LOG_DEL_AGENT", removed)})
         if (!names.isEmpty())
             t.afterCommit([entry = LogEntry {texts, key, QVariantList {names.join(", ")} + editor.logArguments()}] {

@@ -144,7 +144,7 @@ constexpr Level all[] {
         .caption = [](const Record &record) { return record.text("MASTER_REF"); },
         .L0 = Master,
         .outline = 1,
-        .locate = [](const Record &record, TNodePosData &position) { position.FieldName = record.text("MASTER_ID"); },
+        .locate = [](const Record &record, TNodePosData &position) { position.FieldName = record.text("MASTER_REF"); },
         .count = &billCount,
         .rules = {&billRules},
     },

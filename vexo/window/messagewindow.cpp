@@ -456,7 +456,10 @@ bool FormWindow::sendsAgain() const
 
 bool FormWindow::showFinding(const TNodePosData &position)
 {
-    m_page->chooseDetail(position.FieldName);
+    if (!position.FieldName.isEmpty() && !m_page->spec().details.empty() && !m_page->chooseDetail(position.FieldName)) {
+        MessageDlgC(words("MSG_NO_DATA"), mtInformation);
+        return false;
+    }
     return MessageWindow::showFinding(position);
 }
 

@@ -73,7 +73,7 @@ public:
     bool isClosed() const override { return m_spec.closed && m_spec.closed(m_rows); }
     void focusFirst() override;
     QWidget *focusField(const QString &wanted) override; // a control or its column
-    void chooseDetail(const QString &number); // of the rows that have a form
+    bool chooseDetail(const QString &key); // the row that a finding speaks of; false: it isn't there any more
 
     Form &form() { return *m_form; }
     DataSet &rows() { return m_rows; }

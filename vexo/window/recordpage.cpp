@@ -358,11 +358,21 @@ void RecordPage::focusFirst()
     m_form->focusFirst();
 }
 
-void RecordPage::chooseDetail(const QString &number)
+// A plain list is numbered anew by each save: what was typed names its rows. A row that isn't saved yet may have the number of
+// one that was removed.
+bool RecordPage::chooseDetail(const QString &key)
 {
-    for (const DetailSpec &detail : m_spec.details)
-        if (DataSet &details = rowsOf(detail); details.isActive() && details.locate({details.table()->key.last()}, {number}))
-            scrollTo(m_form->grid(detail.grid));
+    for (const DetailSpec &detail : m_spec.details) {
+        DataSet &details = rowsOf(detail);
+        const QString column = *detail.entry ? detail.columns.front().column : details.table()->key.last();
+        for (int row = 0; row < details.recordCount(); ++row)
+            if (sameText(details.text(column, row), key) && (*detail.entry || !details.isNew(row))) {
+                details.setRecNo(row);
+                scrollTo(m_form->grid(detail.grid));
+                return true;
+            }
+    }
+    return false;
 }
 
 QWidget *RecordPage::focusField(const QString &wanted)

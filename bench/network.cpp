@@ -101,6 +101,13 @@ int main(int argc, char **argv)
     });
     editor->moveTo({Master, 1});
     click("move to the next bill", 2, [&] { editor->moveTo({Master, 2}); });
+    click("go to a bill that a list names", 3, [&] { editor->goTo({Master, 3}); });
+    click("open its branch in the outline again", 1, [&] {
+        auto *outline = editor->findChild<OutlineView *>("VSTree");
+        outline->collapse(outline->currentIndex());
+        outline->expand(outline->currentIndex());
+        QApplication::processEvents();
+    });
 
     QList<QVariantList> ports;
     for (int i = 0; i < 28000; ++i)

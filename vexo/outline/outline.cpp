@@ -484,10 +484,10 @@ void OutlineView::open(const NodePath &node)
     }
     outline().refresh(closed);
     for (const NodePath &branch : closed)
-        if (const QModelIndex index = outline().shown(branch); outline().hasChildren(index))
+        if (const QModelIndex index = outline().shown(branch); index.isValid() && outline().hasChildren(index))
             expand(index);
-    const QModelIndex opened = outline().shown(node);
-    scrollTo(outline().index(outline().rowCount(opened) - 1, 0, opened)); // what is in it is seen too
+    if (const QModelIndex opened = outline().shown(node); opened.isValid())
+        scrollTo(outline().index(outline().rowCount(opened) - 1, 0, opened)); // what is in it is seen too
 }
 
 void OutlineView::setModel(QAbstractItemModel *model)

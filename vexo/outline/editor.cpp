@@ -51,7 +51,7 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
     m_unread = new QLabel(words("CAP_UNREAD"), ntbkManifest);
     m_unread->setAlignment(Qt::AlignCenter);
     ntbkManifest->addWidget(m_unread);
-    splitter->setSizes({qMin(fontMetrics().averageCharWidth() * 56, 440), 1000});
+    splitter->setSizes({qMin(fontMetrics().averageCharWidth() * 50, 400), 1000});
     splitter->setStretchFactor(1, 1);
 
     auto *status = statusBar();

@@ -107,7 +107,7 @@ void OutlineModel::read(const QList<NodePath> &branches, QList<Where> others)
 {
     if (branches.isEmpty())
         return;
-    const bool all = branches.size() > 100; // a database takes only so many conditions
+    const bool all = branches.size() > 50; // more conditions would take longer
     for (const NodePath &branch : all ? QList<NodePath>() : branches)
         others << childrenOf(branch);
     const Rows rows = selectRows(m_table, all ? m_message : Where().anyOf(others));

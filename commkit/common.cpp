@@ -135,6 +135,16 @@ bool isTelephoneCharacter(QChar c)
     return c == ' ' || c == '#' || (c >= '(' && c <= ';') || (c >= '@' && c <= ']') || (c >= 'a' && c <= 'z');
 }
 
+bool isUnseen(QChar c)
+{
+    return c.category() == QChar::Other_Format || (c.unicode() > 255 && c.isSpace());
+}
+
+QString nameOf(QChar c)
+{
+    return isUnseen(c) ? QStringLiteral("U+%1").arg(c.unicode(), 4, 16, QChar('0')).toUpper() : QString(c);
+}
+
 bool isSwitchedOn(const QString &parameter)
 {
     return sameText(parameter, "TRUE") || parameter == "1" || parameter == "-1";

@@ -92,6 +92,9 @@ QChar Modulus11(const QString &text);
 bool isRegistrationNo(const QString &text); // a business registration: "12345678-001"
 bool isBranchNo(const QString &text); // one letter or digit
 bool isTelephoneCharacter(QChar c); // may stand in a telephone, fax or pager number
+// Nothing, or what looks like a plain blank: marks for the direction of writing, narrow blanks and the like.
+bool isUnseen(QChar c);
+QString nameOf(QChar c); // in a message: itself, or the code of one that nobody sees, "U+200E"
 bool isSwitchedOn(const QString &parameter); // "TRUE" in any letter case, 1 or -1
 bool ChkFormat(const QString &text, const QString &pattern, const QString &extra = {});
 QDateTime CurrentDT(); // now, in whole seconds

@@ -85,7 +85,7 @@ QString contactFault(const char *what, const QString &number)
     QStringList bad;
     for (const QChar c : number)
         if (!isTelephoneCharacter(c))
-            bad << QString(c);
+            bad << nameOf(c);
     return bad.isEmpty() ? QString() : texts("ERR_INVALID_CHAR", texts(what), bad.join(", "));
 }
 

@@ -50,7 +50,7 @@ Wording refusedCharacters(const QString &number)
     QStringList refused;
     for (const QChar c : number) {
         if (!isTelephoneCharacter(c))
-            refused << c;
+            refused << nameOf(c);
         if (refused.size() == mostCharacters)
             break;
     }

@@ -81,7 +81,7 @@ TEST_F(ImportTest, AFileWithFaultsIsRefusedWithAllOfThem)
                "submissionType=\"F\" carrier=\"ACME01\"><TransportDtls/></Header>"
                "<Fwdr name=\""
             + QString(36, 'x')
-            + "\" fwdrID=\"F1\" addrLine1=\"\" tel=\"12345678901234567!\"/>"
+            + "\" fwdrID=\"F1\" addrLine1=\"\" tel=\"12345678901234567!&#x200E;\"/>"
               "<Cntr cntrNo=\"C1\" refrigerated=\"\" volInTEU=\"123.5\"/>");
     EXPECT_FALSE(result.success);
     EXPECT_EQ(result.findings,
@@ -90,7 +90,7 @@ TEST_F(ImportTest, AFileWithFaultsIsRefusedWithAllOfThem)
             "CNTR_ATT_VOLINTEU", "FILE_ERR"}));
     EXPECT_EQ(data.entries.filter("IMPORT FAILED ").size(), 11);
     EXPECT_TRUE(result.errorLog.contains("\n\rLine 1: Fwdr name: at most 35 characters are allowed.\n\r"));
-    EXPECT_TRUE(result.errorLog.contains("\n\rLine 1: Forwarder F1, Fwdr tel: these characters are not allowed: !.\n\r"));
+    EXPECT_TRUE(result.errorLog.contains("\n\rLine 1: Forwarder F1, Fwdr tel: these characters are not allowed: !, U+200E.\n\r"));
     EXPECT_EQ(selectRow("CMPY_VEXO", {}).toInt("UMR_SEQ"), 7);
     EXPECT_EQ(countRows("M_CM"), 0);
     EXPECT_TRUE(inErrorFolder());

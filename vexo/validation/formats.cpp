@@ -126,14 +126,7 @@ CharacterMap &characters()
     return map;
 }
 
-// Nothing, or what looks like a plain blank: marks for the direction of writing, narrow blanks and the like.
-bool isUnseen(QChar c)
-{
-    return c.category() == QChar::Other_Format || (c.unicode() > 255 && c.isSpace());
-}
-
-// Lists the characters that aren't allowed, each as often as it occurs; line breaks once. Those that nobody sees are named by
-// their code.
+// Lists the characters that aren't allowed, each as often as it occurs; line breaks once.
 template <typename Allowed>
 QString offending(const QString &text, Allowed allowed, bool nameLineBreaks = true)
 {
@@ -145,10 +138,8 @@ QString offending(const QString &text, Allowed allowed, bool nameLineBreaks = tr
             continue;
         if (c.isHighSurrogate()) // half of a character: both are shown, or the user sees neither
             items << text.mid(i++, 2);
-        else if (isUnseen(c))
-            items << QStringLiteral("U+%1").arg(c.unicode(), 4, 16, QChar('0')).toUpper();
         else if (!nameLineBreaks || (c != '\n' && c != '\r'))
-            items << QString(c);
+            items << nameOf(c);
         else if (!std::exchange(lineBreak, true))
             items << texts("ERR_STR_ENTER");
     }

@@ -58,6 +58,7 @@ int main(int argc, char **argv)
              {"edtCneeName", "Consignee 4711", 4, 10},
              {"edtCneeName", "*4711*", 12, 200},
              {"edtMasterRef", "*0471*", 12, 100},
+             {"edtCneeName", "*é47*", 12, 0},
              {"edtPermitNo", "*", 12, 10000},
              {"edtPermitNo", "P*", 12, 10000},
              {"cmbxCMStatus", "3", 12, 10000},

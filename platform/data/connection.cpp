@@ -64,13 +64,14 @@ static int compareForPeople(void *, int length, const void *text, int otherLengt
         QString::fromUtf8(static_cast<const char *>(other), otherLength));
 }
 
-// LOWER() and LIKE know the letter cases of ASCII alone.
+// LIKE knows the letter cases of ASCII alone, and most texts have no other letters.
 static void foldCase(sqlite3_context *context, int, sqlite3_value **values)
 {
-    const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(*values));
-    if (!text)
-        return sqlite3_result_null(context);
-    const QByteArray folded = QString::fromUtf8(text, sqlite3_value_bytes(*values)).toLower().toUtf8();
+    const auto *bytes = reinterpret_cast<const char *>(sqlite3_value_text(*values));
+    const QByteArrayView text(bytes, sqlite3_value_bytes(*values));
+    if (std::all_of(text.begin(), text.end(), [](char c) { return !(c & 0x80); }))
+        return sqlite3_result_value(context, *values);
+    const QByteArray folded = QString::fromUtf8(text).toLower().toUtf8();
     sqlite3_result_text(context, folded.constData(), int(folded.size()), SQLITE_TRANSIENT);
 }
 

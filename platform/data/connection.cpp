@@ -138,6 +138,7 @@ void Connection::openServer(const Server &server, int patience)
         QStringLiteral("application_name=ovra;connect_timeout=%1;").arg(patience) + security(server) + ";" + keepalive);
     open();
     m_server = server;
+    m_sortsNames = !read("SELECT 1 FROM pg_collation WHERE collname = 'en-x-icu' AND pg_collation_is_visible(oid)").isEmpty();
 }
 
 // True when the connection is there again.

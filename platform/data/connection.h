@@ -29,6 +29,8 @@ public:
     void close();
     bool isOpen() const { return m_database.isOpen(); }
     bool isServer() const { return m_server.has_value(); }
+    // It has an order for names: a server only with ICU, and with a database in Unicode.
+    bool sortsNames() const { return m_sortsNames; }
     // The server was just found away: until some seconds have passed every statement fails at once.
     bool isAway() const { return !isOpen() && !m_pause.hasExpired(); }
     bool isInTransaction() const { return m_depth > 0; } // what runs by itself waits for its end
@@ -55,6 +57,7 @@ private:
     std::optional<Server> m_server;
     QDeadlineTimer m_pause; // between two attempts to connect again
     int m_depth = 0, m_statements = 0;
+    bool m_sortsNames = true;
     struct Hook
     {
         int depth;

@@ -72,8 +72,9 @@ QVariant stored(const Column &column, const QVariant &value)
 
 QString peopleOrder(const QString &column)
 {
-    // By LOWER() a server sorts the texts four times as fast.
-    return db().isServer() ? "LOWER(" + column + ") COLLATE \"en-x-icu\"" : column + " COLLATE PEOPLE";
+    if (!db().isServer())
+        return column + " COLLATE PEOPLE";
+    return "LOWER(" + column + ")" + (db().sortsNames() ? " COLLATE \"en-x-icu\"" : ""); // four times as fast as without LOWER()
 }
 
 QString likePattern(const QString &userText, Wildcards wildcards)

@@ -654,6 +654,9 @@ TEST_F(EditorTest, SearchesMatchWholeValuesUnlessAStarSaysOtherwise)
     updateData("M_CNSGNT", {{"HSE_REF4", "H'1"}}, key.where());
     EXPECT_EQ(found("edtHouseRef", "h'*", "MASTER_REF"), QStringList("XAB"));
     EXPECT_EQ(found("edtLicRefNo", "*", "MASTER_REF").size(), 3);
+    insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"},
+        {{"U", 3, 1, 1, 1, "D2"}, {"U", 3, 1, 1, 2, "D1"}});
+    EXPECT_EQ(found("edtLicRefNo", "d*", "DOC_REF"), QStringList({"D1", "D2"})); // always in this order
 
     insertData("M_CARGO", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 1}, {"CARGO_ID", 2}, {"GOOD_DESC", "AB1"}});
     frmCargoManifest->moveTo({Master, 3, 0, 1, 0});

@@ -110,6 +110,17 @@ TEST_F(SearchTest, VouchersOfOneNoticeKeepTheirPlaces)
     }
 }
 
+TEST_F(SearchTest, WhatIsFoundInOneManifestKeepsItsPlaces)
+{
+    insertData("M_CM", {{"UMR", "A"}});
+    insertData("M_MASTER", {{"UMR", "A"}, {"MASTER_ID", 1}});
+    insertData("M_CNSGNT", {{"UMR", "A"}, {"MASTER_ID", 1}, {"CON_ID", 1}});
+    insertData("M_CARGO", {{"UMR", "A"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"CARGO_ID", 1}});
+    insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"},
+        {{"A", 1, 1, 1, 1, "D2"}, {"A", 1, 1, 1, 2, "D1"}});
+    EXPECT_EQ(found("EMCM01", "edtDocRef", "*", "DOC_REF"), "D1 D2");
+}
+
 TEST_F(SearchTest, EveryCriterionMakesAQuery)
 {
     for (const MessageType &type : archivedTypes())

@@ -357,7 +357,8 @@ Rows findMessages(const MessageType &type, const MessageSearch &search, const QS
     const QString columns = manifests ? prefix + QString(manifestColumns).replace(", ", ", " + prefix) : prefix + "*";
     // Without declared types, dates stay texts until a cell shows them: most never do.
     return Connection::instance().read("SELECT " + columns + below.columns + " FROM " + from + below.tables + where.clause()
-            + orderBy(order + ", " + type.key + ", MASTER_ID, CON_ID, CARGO_ID", table, below.columns.split(", "))
+            + orderBy(order + ", " + type.key + ", MASTER_ID, CON_ID, CARGO_ID, PERMIT_NO, DOC_REF, CNTNR_NO", table,
+                below.columns.split(", "))
             + (limit ? " LIMIT " + QString::number(limit) : QString()),
         where.values());
 }

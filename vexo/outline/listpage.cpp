@@ -78,7 +78,7 @@ void ListPage::search()
         const Search wanted = m_search->search();
         const Joined others = joined(m_spec.joins, wanted);
         m_rows.openSql(table.name,
-            QStringLiteral("SELECT %1.*%2 FROM (SELECT * FROM %1%3) %1%4%5 ORDER BY %1.%6")
+            QStringLiteral("SELECT %1.*%2 FROM (SELECT * FROM %1%3) %1%4%5 ORDER BY %1.%6%2")
                 .arg(table.name, others.columns, rows.clause(), others.tables, wanted.where.clause(), table.key.last()),
             rows.values() + wanted.where.values());
         m_grid->setEmptyText(wanted.where.isEmpty() ? m_editor.texts(m_spec.hint) : words("CAP_NOTHING_FOUND"));

@@ -5,6 +5,7 @@
 #include "vexo/entry/messagegrid.h"
 #include "vexo/entry/summary.h"
 #include "vexo/entry/vexo_openform.h"
+#include "vexo/entry/vexo_searchform.h"
 #include "vexo/window/msgopen.h"
 #include "vexo/window/newmessage.h"
 #include "vexo_comm/outline.h"
@@ -76,15 +77,25 @@ TEST_F(ExplorerTest, TheCarrierInformationThatACompanyHasIsShownInItsList)
     insertData("CMPY_C", {{"SID", "S"}, {"NAME", "One Ltd"}});
     insertData("M_CI", {{"SID", "S"}});
     TfrmOpenVexoMsg explorer;
-    for (const int answer : {mrYes, mrNo}) {
-        explorer.showMessages("EMCM01");
+    const auto start = [&explorer](int answer) {
         const MessageAnswers answers {answer};
         QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
         explorer.newMessage("EMCI01");
         EXPECT_EQ(explorer.selected(), QList({MessageKey {"EMCI01", {"S"}}}));
         EXPECT_EQ(openWindow("EMCI01") != nullptr, answer == mrYes);
         closeMessageWindows();
+    };
+    for (const int answer : {mrYes, mrNo}) {
+        explorer.showMessages("EMCM01");
+        start(answer);
     }
+    explorer.find();
+    start(mrNo);
+    EXPECT_TRUE(dckfrmSearch);
+    dckfrmSearch->setText("edtCISID", "T");
+    emit dckfrmSearch->asked();
+    start(mrNo);
+    EXPECT_FALSE(dckfrmSearch); // it would hide what was asked for
 }
 
 TEST_F(ExplorerTest, CommandsFollowTheSelection)

@@ -138,7 +138,7 @@ void TfrmOpenVexoMsg::duplicateSelected()
     if (next.isEmpty() && !last.isEmpty())
         next << MessageKey {messageType(), {last}};
     if (!next.isEmpty())
-        wdbgrdOpenFrm->select(next);
+        showNew(next);
     refusals.tell();
 }
 

@@ -200,6 +200,16 @@ void TfrmOpenVexoMsg::closeSearch()
     refresh();
 }
 
+// What the user has just made is in sight: a search that doesn't find it ends.
+void TfrmOpenVexoMsg::showNew(const QList<MessageKey> &messages)
+{
+    wdbgrdOpenFrm->select(messages);
+    if (dckfrmSearch && selected().isEmpty()) {
+        closeSearch();
+        wdbgrdOpenFrm->select(messages);
+    }
+}
+
 void TfrmOpenVexoMsg::showSummary()
 {
     ntbkVexo->setCurrentWidget(m_summary);
@@ -260,7 +270,7 @@ void TfrmOpenVexoMsg::newMessage(const QString &messageType)
 {
     if (const auto message = startMessage(messageType, window())) {
         showMessages(messageType);
-        wdbgrdOpenFrm->select({*message});
+        showNew({*message});
         if (host())
             host()->locate(messageType);
     }

@@ -51,6 +51,7 @@ private:
     void showInLines(bool inLines);
     void saveList();
     void closeSearch();
+    void showNew(const QList<MessageKey> &messages);
     QString emptyText() const;
     void buildMenu();
     void buildColumnMenu();

@@ -155,8 +155,10 @@ void SearchBox::addButtons(const SearchSpec &spec)
 
 void SearchBox::focusFirst()
 {
-    if (!m_fields.isEmpty())
-        findChild<QWidget *>(m_fields.first().name)->setFocus(Qt::ShortcutFocusReason);
+    if (auto *first = findChild<QLineEdit *>(m_fields.first().name)) {
+        first->setFocus();
+        first->selectAll();
+    }
 }
 
 // Enter has searched, or is meant for the button that has the focus: it mustn't press the default button of a dialog, too. A

@@ -692,7 +692,7 @@ TEST_F(EditorTest, NoListIsFilteredByASearchThatNobodySees)
     const auto find = [&](const QString &text) {
         list.findChild<QAction *>("actnContainerFind")->trigger();
         EXPECT_FALSE(box->isHidden());
-        number->setText(text);
+        QTest::keyClicks(number, text);
         emit box->asked();
         return list.rows().recordCount();
     };

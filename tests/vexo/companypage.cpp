@@ -5,6 +5,7 @@
 
 #include <QComboBox>
 #include <QLineEdit>
+#include <QSignalSpy>
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTest>
@@ -27,6 +28,9 @@ TEST_F(CompanyPage, TheManifestNumberIsWrittenOnlyWhenTheUserChangesIt)
     page().open("ACME");
     EXPECT_EQ(sequence().text(), "ZZZZ");
     updateData("CMPY_VEXO", {{"UMR_SEQ", 7}}, {{"SID", "ACME"}}); // a colleague takes one meanwhile
+    const QSignalSpy changes(&page(), &ModulePage::changed);
+    QTest::keyClick(&sequence(), Qt::Key_Return);
+    EXPECT_EQ(changes.count(), 0);
     page().findChild<QLineEdit *>("wedtContact1")->insert("Grace Lam");
     page().save("ACME");
     EXPECT_EQ(stored(), 7);

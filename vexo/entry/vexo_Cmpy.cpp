@@ -81,6 +81,8 @@ public:
             emit changed();
         });
         connect(edtUMRSeq, &QSpinBox::valueChanged, this, [this](int value) {
+            if (value == m_settings.toInt("UMR_SEQ")) // Enter changes nothing, though the box says so
+                return;
             m_settings.setValue("UMR_SEQ", value);
             emit changed();
         });

@@ -155,10 +155,10 @@ void SearchBox::addButtons(const SearchSpec &spec)
 
 void SearchBox::focusFirst()
 {
-    if (auto *first = findChild<QLineEdit *>(m_fields.first().name)) {
-        first->setFocus();
-        first->selectAll();
-    }
+    auto *first = findChild<QWidget *>(m_fields.first().name);
+    first->setFocus();
+    if (auto *edit = qobject_cast<QLineEdit *>(first))
+        edit->selectAll();
 }
 
 // Enter has searched, or is meant for the button that has the focus: it mustn't press the default button of a dialog, too. A

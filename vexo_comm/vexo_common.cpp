@@ -415,6 +415,42 @@ void TVexo_common::clearAmendments(const Where &manifest)
         updateData(table, {{"AMEND", false}}, Where(manifest).is("AMEND", true));
 }
 
+// Marks the bills, consignments and cargo items that aren't what customs were sent last. A cargo item's documents belong to it.
+static void markChanged(const Row &manifest)
+{
+    const Where now {{"UMR", manifest.value("UMR")}}, sent = Where(now).is("VERSION", manifest.toInt("VERSION") - 1);
+    if (!countRows("M_CM_HISTORY", sent))
+        return; // only a user has said that customs have it
+    for (const char *name : {"M_MASTER", "M_CNSGNT", "M_CARGO"}) {
+        const QString numbers = Catalogue::instance().table(name).key.mid(1).join(", ");
+        QStringList differing;
+        QVariantList values;
+        for (const Table *table : Catalogue::instance().family("M_CM")) {
+            if (table->name != name && (table->parent != name || table->has("AMEND")))
+                continue;
+            // As it is spelled: in a column "a" is "A". Line breaks don't count: customs get none, and files keep none.
+            QStringList columns = table->key.mid(1);
+            for (const Column &column : table->columns)
+                if (!column.key && column.name != "AMEND" && !column.name.endsWith("_SEQ")) // counters aren't sent
+                    columns << "REPLACE(COALESCE(" + column.name + " || '', ''), '\n', ' ')";
+            const QString select = "SELECT " + columns.join(", ") + " FROM " + table->name;
+            const QString ours = select + now.clause(), theirs = select + "_HISTORY" + sent.clause();
+            differing << "SELECT " + numbers + " FROM (" + ours + " EXCEPT " + theirs + ") CHANGED"
+                      << "SELECT " + numbers + " FROM (" + theirs + " EXCEPT " + ours + ") GONE";
+            values += now.values() + sent.values() + sent.values() + now.values();
+        }
+        updateData(name, {{"AMEND", true}}, Where(now).raw("(" + numbers + ") IN (" + differing.join(" UNION ") + ")", values));
+    }
+}
+
+void TVexo_common::renewAmendments(const Row &manifest, int function)
+{
+    if (function == 9)
+        clearAmendments({{"UMR", manifest.value("UMR")}});
+    else
+        markChanged(manifest);
+}
+
 void TVexo_common::recordTransmission(const MessageKey &message)
 {
     const MessageType &type = messageType(message.type);

@@ -40,19 +40,13 @@ QString newReference(const QString &carrier)
     }
 }
 
-// What customs were sent last. Where a user set "Acknowledged" by hand nobody has kept it: then the manifest as it stands.
-Rows sentLast(const QString &table, const Row &manifest, const QString &columns)
-{
-    const Where stored {{"UMR", manifest.value("UMR")}};
-    const Rows sent =
-        selectRows(table + "_HISTORY", Where(stored).is("VERSION", manifest.toInt("VERSION") - 1), columns, columns);
-    return sent.isEmpty() ? selectRows(table, stored, columns, columns) : sent;
-}
-
 // Bills keep the number that they had in the version before; new ones go on after the last.
 void continueBillNumbers(ManifestFile &file, const Row &replaced)
 {
-    const Rows before = sentLast("M_MASTER", replaced, "MASTER_ID, MASTER_REF");
+    const Where stored {{"UMR", replaced.value("UMR")}};
+    Rows before = selectRows("M_MASTER_HISTORY", Where(stored).is("VERSION", replaced.toInt("VERSION") - 1), "MASTER_ID");
+    if (before.isEmpty()) // nobody has kept them where a user set "Acknowledged" by hand
+        before = selectRows("M_MASTER", stored, "MASTER_ID");
     QHash<QString, QList<int>> known; // numbers by reference; each is given once
     int last = 0;
     for (const Row bill : before)
@@ -72,28 +66,20 @@ void continueBillNumbers(ManifestFile &file, const Row &replaced)
     file.of("M_CM").set(0, "MASTER_SEQ", last + 1);
 }
 
-// The file says what has changed, but what customs were never sent is marked in any case. So is what was marked before, where a
-// user loads a file: one that he has exported knows no marks. In a new statement nothing may be marked.
-void markAmended(ManifestFile &file, const Row &replaced)
+// Where a user set "Acknowledged" by hand nobody has kept what customs have. Then it is what the manifest holds without a mark.
+void markUnknown(ManifestFile &file, const Row &replaced)
 {
-    const bool isNew = aVexo_common->functionOf(replaced, file.of("M_CM").text(0, "STATEMENT")) == 9;
     for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"}) {
         Records &records = file.of(table);
         const QStringList numbers = records.table().key.mid(1);
         const QList<ColumnName> key(numbers.begin(), numbers.end());
-        const QString columns = numbers.join(", ");
-        RowIndex known, marked;
-        if (!isNew)
-            known = RowIndex(sentLast(table, replaced, columns), key);
-        if (!isNew && file.chosen.exists())
-            marked = RowIndex(selectRows(table, {{"UMR", replaced.value("UMR")}, {"AMEND", true}}, columns, columns), key);
+        const Where sent {{"UMR", replaced.value("UMR")}, {"AMEND", false}};
+        const RowIndex known(selectRows(table, sent, {}, numbers.join(", ")), key);
         for (int row = 0; row < records.size(); ++row) {
             QVariantList own;
             for (const ColumnName &column : key)
                 own << records.value(row, column);
-            if (isNew)
-                records.set(row, "AMEND", false);
-            else if (known.find(own).isEmpty() || !marked.find(own).isEmpty())
+            if (known.find(own).isEmpty())
                 records.set(row, "AMEND", true);
         }
     }
@@ -222,9 +208,11 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
 {
     step("CMPY_ERR", [&] { completeHeader(file, replaced, user); });
     step("GET_MASTER_CONSIGN_ERR", [&] {
-        if (replaced.toInt("VERSION") > 1)
-            continueBillNumbers(file, replaced);
-        markAmended(file, replaced);
+        if (replaced.toInt("VERSION") <= 1)
+            return;
+        continueBillNumbers(file, replaced);
+        if (!countRows("M_CM_HISTORY", {{"UMR", replaced.value("UMR")}, {"VERSION", replaced.toInt("VERSION") - 1}}))
+            markUnknown(file, replaced);
     });
     step("M_STRDTL_ERR", [&] { completeStores(file.of("M_STRDTL")); });
 
@@ -252,6 +240,8 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
         }
     }
     step("COMMIT_ERR", [&] {
+        if (replaced.exists()) // the file says what has changed, but what isn't as customs have it is marked in any case
+            TVexo_common::renewAmendments(replaced, aVexo_common->SetMsgFunction("EMCM01", umr));
         BuildManifestTree(umr);
         // Should the program be killed from here on, the queue knows that the file is in.
         updateData("IMPORT_Q", {{"UMR", umr}, {"CONTENT", file.content}}, {{"FLATFILE", file.path}});

@@ -162,6 +162,20 @@ TEST_F(ManifestFilesTest, AnExportedManifestComesBackAsItWas)
             }
         EXPECT_TRUE(before.size() > 0 || table->name == "M_STORES" || table->name == "M_LOGST") << qPrintable(table->name);
     }
+    // Loaded again, what customs have isn't what an amendment changes.
+    updateData("M_CARGO", {{"MARKS_NOS", "two\nlines"}}, {{"UMR", first}});
+    common.recordTransmission({"EMCM01", {first}});
+    updateData("M_CARGO", {{"GOOD_DESC", "Other"}}, {{"UMR", first}, {"CARGO_ID", 2}});
+    QFile again(folder.filePath("again.xml"));
+    EXPECT_TRUE(again.open(QIODevice::WriteOnly));
+    again.write(manifestXml({first}).replace("submissionType=\"F\"", "submissionType=\"A\""));
+    again.close();
+    EXPECT_TRUE(ImportFile(again.fileName(), "U1", first, "ACME01").success);
+    for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
+        for (const Row row : selectRows(table, {{"UMR", first}, {"AMEND", true}}))
+            EXPECT_EQ(row.text("GOOD_DESC"), "Other") << table;
+    EXPECT_EQ(countRows("M_CARGO", {{"UMR", first}, {"AMEND", true}}), 1);
+
     // Nothing that an attribute holds was lost on the way.
     for (const ManifestElement &element : manifestElements())
         for (const ManifestAttribute &attribute : element.attributes)

@@ -254,10 +254,12 @@ TEST_F(ImportTest, AnAmendmentMarksWhatCustomsLack)
     common.recordTransmission(message);
     EXPECT_EQ(marked(bill("N", old) + bill("B", "<Consign>" + cargo + cargo + "</Consign><Consign/>") + bill("A", old)),
         "3 2.2 3.1 2.1.2 3.1.1");
+    const QString other = QString(old).replace("<Consign", "<Consign hseRef1=\"H\"").replace("TOYS", "SHOES");
+    EXPECT_EQ(marked(bill("A", other + old) + bill("B", "")), "1.1 1.2 1.1.1 1.2.1"); // numbers are what customs compare
     const QString changed = bill("A", old).replace("<Master", "<Master amended=\"Y\"");
     EXPECT_EQ(marked(changed + bill("B", old)), "1");
-    EXPECT_EQ(marked(bill("A", old) + bill("B", old), "1", message.text()), "1"); // a user loads what he has exported
-    EXPECT_EQ(marked(bill("A", old) + bill("B", old)), "");
+    EXPECT_EQ(marked(bill("A", old) + bill("B", old), "1", message.text()), "");
+    EXPECT_EQ(marked(bill("A", other) + bill("B", old), "1", message.text()), "1.1 1.1.1"); // what was exported says nothing
 
     for (const char *function : {"9", "4"}) { // customs are to have their first statement 2
         updateData("M_CM", {{"STATEMENT", "2"}, {"MSG_FUNC", function}}, {});
@@ -266,7 +268,8 @@ TEST_F(ImportTest, AnAmendmentMarksWhatCustomsLack)
 
     // Nobody kept what customs have where a user has said so by hand.
     updateData("M_CM", {{"STATEMENT", "1"}, {"VERSION", 7}}, {});
-    EXPECT_EQ(marked(bill("N", old) + bill("A", old)), "2 2.1 2.1.1");
+    for (int time = 0; time < 2; ++time)
+        EXPECT_EQ(marked(bill("N", old) + bill("A", old)), "2 2.1 2.1.1");
 }
 
 TEST_F(ImportTest, AnAmendmentFindsItsVoyageInWhateverCase)

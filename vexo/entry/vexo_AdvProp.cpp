@@ -2,7 +2,6 @@
 #include "commkit/captions.h"
 #include "platform/ui/grid.h"
 #include "vexo/entry/vexo_AdvPropRpt.h"
-#include "vexo/manifest/cargomanifest.h"
 #include "vexo/message/msgcolumns.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
@@ -305,13 +304,11 @@ bool TfrmAdvProp::apply()
 void TfrmAdvProp::turnManifest()
 {
     const Row now = m_message.header();
-    const int before = aVexo_common->functionOf(m_header), function = aVexo_common->functionOf(now);
-    if (before == function)
+    const int function = aVexo_common->functionOf(now);
+    if (function == aVexo_common->functionOf(m_header))
         return;
     updateData("M_CM", {{"MSG_FUNC", function}}, m_message.where());
-    // Where only the user says that customs have it, nobody has kept what they were sent.
-    if (function == 9 || countRows("M_CM_HISTORY", m_message.where().is("VERSION", now.toInt("VERSION") - 1)))
-        renewAmendments(now, before, function);
+    TVexo_common::renewAmendments(now, function);
 }
 
 void TfrmAdvProp::write(Transaction &transaction)

@@ -9,9 +9,6 @@ extern const EditorSpec cargoManifest;
 extern const std::span<const RecordSpec> manifestRecords;
 extern const std::span<const ListSpec> manifestLists;
 
-// The manifest's message function has changed: in an amendment, what differs from what customs have is marked.
-void renewAmendments(const Row &manifest, int before, int function);
-
 // What pages keep in dialogs of their own.
 void editCarrier(RecordPage &page);
 void editSettings(RecordPage &page); // statement, mode of transport, direction

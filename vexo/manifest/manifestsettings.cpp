@@ -59,31 +59,6 @@ constexpr FieldSpec settingFields[] = {
 };
 // clang-format on
 
-// Marks the bills, consignments and cargo items that aren't what customs were sent last. A cargo item's documents belong to it.
-void markChanged(const Row &manifest)
-{
-    const Where now {{"UMR", manifest.value("UMR")}}, sent = Where(now).is("VERSION", manifest.toInt("VERSION") - 1);
-    for (const char *name : {"M_MASTER", "M_CNSGNT", "M_CARGO"}) {
-        const QString numbers = Catalogue::instance().table(name).key.mid(1).join(", ");
-        QStringList differing;
-        QVariantList values;
-        for (const Table *table : Catalogue::instance().family("M_CM")) {
-            if (table->name != name && (table->parent != name || table->has("AMEND")))
-                continue;
-            QStringList columns = table->key.mid(1);
-            for (const Column &column : table->columns)
-                if (!column.key && column.name != "AMEND" && !column.name.endsWith("_SEQ")) // counters aren't sent
-                    columns << column.name + " || ''"; // as it is spelled: in a column "a" is "A"
-            const QString select = "SELECT " + columns.join(", ") + " FROM " + table->name;
-            const QString ours = select + now.clause(), theirs = select + "_HISTORY" + sent.clause();
-            differing << "SELECT " + numbers + " FROM (" + ours + " EXCEPT " + theirs + ") CHANGED"
-                      << "SELECT " + numbers + " FROM (" + theirs + " EXCEPT " + ours + ") GONE";
-            values += now.values() + sent.values() + sent.values() + now.values();
-        }
-        updateData(name, {{"AMEND", true}}, Where(now).raw("(" + numbers + ") IN (" + differing.join(" UNION ") + ")", values));
-    }
-}
-
 // The manifest can't do without these codes: one that was emptied stays what it was. With a first statement 2 everything
 // below counts as new, and with statement 1 again only what has changed.
 void saveSettings(ManifestEditor &editor, DataSet &header)
@@ -100,7 +75,8 @@ void saveSettings(ManifestEditor &editor, DataSet &header)
     if (statement == "2")
         header.setText("ACTEST", "A"); // its date is always the actual one
     const int before = aVexo_common->functionOf(now), function = aVexo_common->functionOf(now, statement);
-    renewAmendments(now, before, function);
+    if (before == 9 || function == 9)
+        TVexo_common::renewAmendments(now, function);
 }
 
 constexpr SettingsSpec settingsDialog {
@@ -164,14 +140,6 @@ void show(RecordPage &page, const SettingsSpec &spec, const Where &where, const 
         editor.reload();
 }
 
-}
-
-void renewAmendments(const Row &manifest, int before, int function)
-{
-    if (function == 9)
-        TVexo_common::clearAmendments({{"UMR", manifest.value("UMR")}});
-    else if (before == 9)
-        markChanged(manifest);
 }
 
 void editCarrier(RecordPage &page)

@@ -132,7 +132,12 @@ TEST_F(DeletionOfBills, Statement2HasNoEstimatedDate)
         showMessage(key);
         EXPECT_TRUE(page().form().isShown("dbchxEstimate"));
         page().form().enter("wdbcmbxStatement", "2");
+        page().form().enter("wdbcmbxStatement", "1");
+        EXPECT_TRUE(page().form().isShown("dbchxEstimate"));
+        EXPECT_EQ(page().form().text("dbchxEstimate"), "E") << "to pass by the second statement is not to choose it";
+        page().form().enter("wdbcmbxStatement", "2");
         page().form().enter("wRefNo", QString("V") + stored);
+        EXPECT_EQ(page().form().isShown("dbchxEstimate"), *stored == '2');
         EXPECT_TRUE(page().save());
         EXPECT_EQ(header().text("ACTEST"), "A");
         EXPECT_FALSE(page().form().isShown("dbchxEstimate")) << stored;

@@ -62,12 +62,6 @@ void showSender(RecordPage &page, const QString &control)
     showCarrierDetails(buttonOf(page, control), page.rows().text("SID"));
 }
 
-void typedDeltaHeader(RecordPage &page, const QString &control)
-{
-    if (control == "wdbcmbxStatement")
-        dropEstimate(page);
-}
-
 void saveDeltaHeader(RecordPage &page, Transaction &)
 {
     dropEstimate(page);

@@ -30,7 +30,6 @@ inline constexpr FieldSpec deltaHeaderFields[] = {
 
 extern const std::span<const FieldRule> deltaHeaderRules;
 void loadDeltaHeader(RecordPage &page);
-void typedDeltaHeader(RecordPage &page, const QString &control);
 void saveDeltaHeader(RecordPage &page, Transaction &t);
 void showSender(RecordPage &page, const QString &control);
 

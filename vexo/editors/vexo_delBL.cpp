@@ -54,7 +54,6 @@ const RecordSpec page {.name = "DeletionBL",
     .details = bills,
     .loaded = loadDeltaHeader,
     .arrange = arrange,
-    .typed = typedDeltaHeader,
     .saving = save,
     .button = showSender};
 const WindowType window("EMDL01", texts, page);

@@ -712,6 +712,10 @@ TEST_F(EditorTest, NoListIsFilteredByASearchThatNobodySees)
     EXPECT_TRUE(box->isHidden()); // else nobody would see what was saved
     EXPECT_EQ(list.rows().recordCount(), 4);
     EXPECT_EQ(list.rows().text("CNTNR_NO"), "D");
+    EXPECT_EQ(find("A"), 1);
+    QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+    frmCargoManifest->showFinding({.L0 = Containers, .Action = FieldPlace::Container, .FieldName = "B"});
+    EXPECT_EQ(list.rows().text("CNTNR_NO"), "B");
 }
 
 TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)

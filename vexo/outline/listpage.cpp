@@ -124,9 +124,11 @@ void ListPage::endSearch(const QString &key)
     goTo(key);
 }
 
-bool ListPage::goTo(const QString &key)
+void ListPage::goTo(const QString &key)
 {
-    return m_rows.isActive() && m_rows.locate({m_rows.table()->key.last()}, {key});
+    const bool isListed = m_rows.isActive() && m_rows.locate({m_rows.table()->key.last()}, {key});
+    if (!isListed && !m_search->isHidden())
+        endSearch(key);
 }
 
 void ListPage::open()
@@ -160,8 +162,7 @@ bool ListPage::showSaved(const std::optional<QString> &key)
     if (!key)
         return false;
     m_editor.reload();
-    if (!goTo(*key) && !m_search->isHidden())
-        endSearch(*key);
+    goTo(*key);
     return true;
 }
 

@@ -20,7 +20,7 @@ public:
     void search();
     void open(); // the current row
     bool open(const QString &key); // the row with this key, in its dialog
-    bool goTo(const QString &key); // marks that row
+    void goTo(const QString &key); // marks that row; a search that hides it ends
 
 private:
     void remove();

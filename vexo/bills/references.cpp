@@ -104,7 +104,7 @@ constinit const ListSpec referenceList {.name = "Reference Details", .grid = "wd
     .close = "spdbtnRSClose", .section = ReferenceDetails, .depth = 0, .table = "REF", .actions = "RefDetail", .count = "CAP_REF_COUNT",
     .hint = "HINT_NO_REFERENCES", .columns = referenceColumns, .criteria = referenceCriteria,
     .rows = {.open = goTo, .remove = removeReferences}, .shared = true};
-constinit const ListSpec queryItemList {.name = "GovQuery", .grid = "wdbgrdGovtQry", .find = "btbtnQSSearch", .reset = "btBtnQSReset",
+constinit const ListSpec queryItemList {.name = "GovQuery", .grid = "wdbgrdGovtQry", .find = "btbtnQSSearch", .reset = "btBtnGSReset",
     .close = "spdbtnQClose", .section = ReferenceDetails, .depth = 1, .table = "M_GQRMKS", .actions = "GovQuery", .count = "CAP_ITEM_COUNT",
     .hint = "HINT_NO_ITEMS", .columns = itemColumns, .criteria = itemCriteria,
     .rows = {.open = goTo}, .where = itemsOfQuery, .shared = true, .wrap = true};

@@ -23,7 +23,7 @@ Where companiesOf(const QString &role)
 void pickCompany(QAbstractButton *button, const QString &role, std::function<void(const Row &company)> take)
 {
     auto *list = new PickList(
-        button, companyList, companyTexts, "CMPY", [role] { return selectRows("CMPY", companiesOf(role), "NAME"); },
+        button, companyList, companyTexts, "CMPY", [role] { return selectRows("CMPY", companiesOf(role), "NAME, SID"); },
         [take = std::move(take)](const DataSet &row) {
             take(selectRow("CMPY", {{"SID", row.text("SID")}}));
         });

@@ -69,7 +69,7 @@ void EntryDialog::build()
         for (const Row row : selectRows(table.name, m_context.message.where()))
             known << row.text(m_spec.known);
         QList<Row> companies;
-        for (const Row company : selectRows("CMPY", companiesOf(m_spec.role), "NAME"))
+        for (const Row company : selectRows("CMPY", companiesOf(m_spec.role), "NAME, SID"))
             if (!known.contains(profileText(company, "NAME", table, m_spec.known)))
                 companies << company;
         m_profiles->offer(companies);

@@ -90,7 +90,7 @@ TfrmNewManifest::TfrmNewManifest(const NewMessageType &type, QWidget *parent) : 
 
 void TfrmNewManifest::fillCompanies()
 {
-    for (const Row company : selectRows("CMPY_C", {}, "NAME"))
+    for (const Row company : selectRows("CMPY_C", {}, "NAME, SID"))
         if (const QString id = company.text("SID"); Host::instance().data->accessAllowed("VEXO", id, Right::OpenOrCreate))
             wlkpcmbSID->addItem(id + "  " + company.text("NAME"), id);
     wlkpcmbSID->setCurrentIndex(wlkpcmbSID->count() == 1 ? 0 : -1);

@@ -184,6 +184,9 @@ TEST_F(SearchTest, TheOrderOfItsBillsAndContainersEndsWithASearch)
     dckfrmSearch->setText("edtCMManifestRef", "V*");
     emit dckfrmSearch->asked();
     EXPECT_EQ(shown(), "ABCA");
+    deleteData("M_CNTNR", {});
+    explorer.refresh();
+    EXPECT_TRUE(grid->isColumnShown("CNTNR_NO")); // for the click that sorts it the other way
     emit dckfrmSearch->closeAsked();
     EXPECT_EQ(shown(), "BAC");
     grid->saveLayouts();

@@ -194,10 +194,11 @@ void MessageGrid::applyLayout()
         const int column = m_list->columnOf(line.field);
         if (column < 0)
             continue;
-        const bool first = m_searched.contains(line.field);
+        const bool first = m_searched.contains(line.field), sorted = column == header->sortIndicatorSection();
         header->moveSection(header->visualIndex(column), first ? searched++ : place);
         ++place;
-        header->setSectionHidden(column, first ? !m_list->hasTexts(column) : !line.visible || !m_list->hasValues(column));
+        header->setSectionHidden(
+            column, first ? !sorted && !m_list->hasTexts(column) : !line.visible || !m_list->hasValues(column));
         header->resizeSection(column, widthOf(column, line.width)); // hidden ones get it when they are shown
     }
 }

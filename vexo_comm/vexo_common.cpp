@@ -415,6 +415,17 @@ void TVexo_common::clearAmendments(const Where &manifest)
         updateData(table, {{"AMEND", false}}, Where(manifest).is("AMEND", true));
 }
 
+// The SQL for what customs read of a column, or nothing when they don't. What comes back from a manifest file reads the same: it
+// has blanks for line breaks, as customs do, and some columns in capitals.
+static QString asSent(const QString &column)
+{
+    static const QStringList unsent {"UMR", "AMEND", "EMPTY_CNTNR", "EQPT_ID"}, capitals {"GODOWN", "CON_QTYUNIT", "CAR_QTYUNIT"};
+    if (unsent.contains(column) || column.endsWith("_SEQ"))
+        return {};
+    const QString text = "REPLACE(COALESCE(" + column + " || '', ''), '\n', ' ')"; // as it is spelled: in a column "a" is "A"
+    return capitals.contains(column) ? "UPPER(" + text + ")" : text;
+}
+
 // Marks the bills, consignments and cargo items that aren't what customs were sent last. A cargo item's documents belong to it.
 static void markChanged(const Row &manifest)
 {
@@ -422,17 +433,17 @@ static void markChanged(const Row &manifest)
     if (!countRows("M_CM_HISTORY", sent))
         return; // only a user has said that customs have it
     for (const char *name : {"M_MASTER", "M_CNSGNT", "M_CARGO"}) {
-        const QString numbers = Catalogue::instance().table(name).key.mid(1).join(", ");
+        const QStringList key = Catalogue::instance().table(name).key.mid(1);
+        const QString numbers = key.join(", ");
         QStringList differing;
         QVariantList values;
         for (const Table *table : Catalogue::instance().family("M_CM")) {
             if (table->name != name && (table->parent != name || table->has("AMEND")))
                 continue;
-            // As it is spelled: in a column "a" is "A". Line breaks don't count: customs get none, and files keep none.
-            QStringList columns = table->key.mid(1);
+            QStringList columns = key;
             for (const Column &column : table->columns)
-                if (!column.key && column.name != "AMEND" && !column.name.endsWith("_SEQ")) // counters aren't sent
-                    columns << "REPLACE(COALESCE(" + column.name + " || '', ''), '\n', ' ')";
+                if (const QString text = asSent(column.name); !text.isEmpty() && !key.contains(column.name))
+                    columns << text;
             const QString select = "SELECT " + columns.join(", ") + " FROM " + table->name;
             const QString ours = select + now.clause(), theirs = select + "_HISTORY" + sent.clause();
             differing << "SELECT " + numbers + " FROM (" + ours + " EXCEPT " + theirs + ") CHANGED"

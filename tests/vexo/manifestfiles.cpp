@@ -163,7 +163,8 @@ TEST_F(ManifestFilesTest, AnExportedManifestComesBackAsItWas)
         EXPECT_TRUE(before.size() > 0 || table->name == "M_STORES" || table->name == "M_LOGST") << qPrintable(table->name);
     }
     // Loaded again, what customs have isn't what an amendment changes.
-    updateData("M_CARGO", {{"MARKS_NOS", "two\nlines"}}, {{"UMR", first}});
+    updateData("M_CARGO", {{"MARKS_NOS", "two\nlines"}, {"CAR_QTYUNIT", "boxes"}, {"EMPTY_CNTNR", true}}, {{"UMR", first}});
+    updateData("M_EQPT", {{"EQPT_ID", 5}}, {{"UMR", first}});
     common.recordTransmission({"EMCM01", {first}});
     updateData("M_CARGO", {{"GOOD_DESC", "Other"}}, {{"UMR", first}, {"CARGO_ID", 2}});
     QFile again(folder.filePath("again.xml"));

@@ -59,6 +59,7 @@ TfrmOwnUser::TfrmOwnUser(const QString &uid) : TfrmOwnUser(ownUser)
     applyCaptions(this);
     m_another->hide();
     m_tabs->setTabBarAutoHide(true);
+    m_tabs->setFocusPolicy(Qt::NoFocus); // else Tab and Enter would stop there
     open(uid);
 }
 

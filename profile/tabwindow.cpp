@@ -143,9 +143,11 @@ void TabWindow::keyPressEvent(QKeyEvent *event)
     if (button())
         return button()->click();
     setAttribute(Qt::WA_KeyboardFocusChange); // as Tab does: else a check box doesn't show that it has the focus
-    do
+    QSet<QWidget *> passed; // there may be nothing else
+    do {
+        passed << focusWidget();
         focusNextChild();
-    while (button());
+    } while (button() && !passed.contains(focusWidget()));
 }
 
 void show(TabWindow &&window)

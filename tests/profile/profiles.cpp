@@ -243,6 +243,17 @@ TEST_F(Profiles, EnterInAFieldSavesNothing)
     EXPECT_EQ(countRows("CMPY"), 1);
 }
 
+TEST_F(Profiles, EnterInTheLastFieldOfOnesOwnProfileGoesOnToTheFirst)
+{
+    insertData("USR", {{"UID", "BEN"}, {"PWD", "hash"}});
+    TfrmOwnUser window("BEN");
+    window.show();
+    auto *last = window.findChild<QWidget *>("edtVPwd");
+    last->setFocus();
+    QTest::keyClick(last, Qt::Key_Return);
+    EXPECT_EQ(window.focusWidget(), window.findChild<QWidget *>("dbedtName"));
+}
+
 TEST_F(Profiles, DeleteLiftsAnExceptionInTheListOfExceptionsOnly)
 {
     insertData("CMPY", {{"SID", "ACME"}, {"NAME", "Acme"}, {"PROFILETYPE", "C"}});

@@ -29,7 +29,7 @@ void nameVoyage(RecordPage &page)
         page.form().setShown("dbchxEstimate", false);
 }
 
-void dropEstimate(RecordPage &page)
+void dropEstimate(RecordPage &page, Transaction &)
 {
     if (page.rows().text("STATEMENT") != "2" || page.rows().text("ACTEST") == "A")
         return;

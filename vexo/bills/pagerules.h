@@ -59,7 +59,7 @@ struct PortFields
     bool (*wanted)(const Facts &facts); // shown even when empty and the optional fields are not
 };
 void nameVoyage(RecordPage &page); // what a header's voyage and date are called
-void dropEstimate(RecordPage &page); // statement 2 always has the actual date
+void dropEstimate(RecordPage &page, Transaction &); // before a save: statement 2 always has the actual date
 void arrangePorts(RecordPage &page, std::span<const PortFields> ports);
 void pickPort(RecordPage &page, const QString &control);
 

@@ -61,8 +61,3 @@ void showSender(RecordPage &page, const QString &control)
 {
     showCarrierDetails(buttonOf(page, control), page.rows().text("SID"));
 }
-
-void saveDeltaHeader(RecordPage &page, Transaction &)
-{
-    dropEstimate(page);
-}

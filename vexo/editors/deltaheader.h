@@ -30,7 +30,6 @@ inline constexpr FieldSpec deltaHeaderFields[] = {
 
 extern const std::span<const FieldRule> deltaHeaderRules;
 void loadDeltaHeader(RecordPage &page);
-void saveDeltaHeader(RecordPage &page, Transaction &t);
 void showSender(RecordPage &page, const QString &control);
 
 template <size_t N, size_t M>

@@ -28,7 +28,7 @@ void arrange(RecordPage &page)
 // The list is stored as a whole, numbered by its order. Columns that it doesn't show stay with their references.
 void save(RecordPage &page, Transaction &t)
 {
-    saveDeltaHeader(page, t);
+    pages::dropEstimate(page, t);
     const MessageKey &message = page.editor().message();
     DataSet &list = *page.form().grid("lstbxDeletionBL")->rows();
     const QHash<QString, QVariant> same {{"ID", message.values.first()}, {"AMEND_IND", "D"}};

@@ -39,7 +39,7 @@ constexpr LevelSpec levels[] = {
 // clang-format off
 const RecordSpec records[] = {
     {.name = "General", .section = General, .depth = 0, .alert = "ALERT_GENERAL", .log = "SYS_SAVE_GENERAL", .fields = deltaHeaderFields,
-        .rules = deltaHeaderRules, .loaded = loadDeltaHeader, .arrange = pages::nameVoyage, .saving = saveDeltaHeader, .button = showSender},
+        .rules = deltaHeaderRules, .loaded = loadDeltaHeader, .arrange = pages::nameVoyage, .saving = pages::dropEstimate, .button = showSender},
     pages::billPage,
     pages::consignmentPage,
     pages::cargoPage,

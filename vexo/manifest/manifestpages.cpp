@@ -70,11 +70,6 @@ void arrangeHeader(RecordPage &page)
     arrangePorts(page, headerPorts);
 }
 
-void saveHeader(RecordPage &page, Transaction &)
-{
-    dropEstimate(page);
-}
-
 constexpr CommandSpec headerCommands[] = {
     {"EditCarrierInformation", "CI", editCarrier},
     {"Advanced", "settings", editSettings},
@@ -90,7 +85,7 @@ RecordSpec with(RecordSpec page, std::span<const CommandSpec> commands)
 // clang-format off
 const RecordSpec records[] = {
     {.name = "General", .section = General, .depth = 0, .alert = "ALERT_GENERAL", .log = "SYS_SAVE_GENERAL",
-        .fields = headerFields, .rules = headerRules, .commands = headerCommands, .arrange = arrangeHeader, .saving = saveHeader, .button = pickPort},
+        .fields = headerFields, .rules = headerRules, .commands = headerCommands, .arrange = arrangeHeader, .saving = dropEstimate, .button = pickPort},
     with(billPage, billCommands),
     consignmentPage,
     cargoPage,

@@ -93,7 +93,7 @@ public:
 
     // Nothing in the manifest counts as amended: customs have it as it is, or take it as a new one.
     static void clearAmendments(const Where &manifest);
-    // Nothing does in a new manifest (message function 9), and in an amendment (4) also what isn't as customs were sent it last.
+    // In a new manifest (message function 9) nothing does. In an amendment (4) all that isn't as customs were sent it does, too.
     static void renewAmendments(const Row &manifest, int function);
 
     // The customs service has acknowledged the message: its rows go to the history, and it is open for an amendment. Types

@@ -207,13 +207,12 @@ Where replacedRows(ManifestFile &file, const QString &table, const QString &umr)
 QString storeManifest(ManifestFile &file, const Row &replaced, const QString &user, const ImportProgress &progress)
 {
     step("CMPY_ERR", [&] { completeHeader(file, replaced, user); });
-    step("GET_MASTER_CONSIGN_ERR", [&] {
-        if (replaced.toInt("VERSION") <= 1)
-            return;
-        continueBillNumbers(file, replaced);
-        if (!countRows("M_CM_HISTORY", {{"UMR", replaced.value("UMR")}, {"VERSION", replaced.toInt("VERSION") - 1}}))
-            markUnknown(file, replaced);
-    });
+    if (replaced.toInt("VERSION") > 1)
+        step("GET_MASTER_CONSIGN_ERR", [&] {
+            continueBillNumbers(file, replaced);
+            if (!countRows("M_CM_HISTORY", {{"UMR", replaced.value("UMR")}, {"VERSION", replaced.toInt("VERSION") - 1}}))
+                markUnknown(file, replaced);
+        });
     step("M_STRDTL_ERR", [&] { completeStores(file.of("M_STRDTL")); });
 
     // Taken before the long transaction, which would keep other workstations waiting for theirs.

@@ -12,7 +12,8 @@ const Texts words("vexo_editor.lng");
 
 ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     : EditorPage(editor, spec.name, spec.actions), m_outline(editor), m_spec(spec), m_level(editor.levelOf(spec.table)),
-      m_table(spec.where ? QByteArray(spec.table) : editor.message().table(spec.table).toLatin1()), m_grid(new Grid(this)),
+      m_table(spec.where ? QByteArray(spec.table) : editor.message().table(spec.table).toLatin1()),
+      m_key(Catalogue::instance().table(m_table).key.last()), m_grid(new Grid(this)),
       m_search(new SearchBox(
           {spec.criteria, m_table.constData(), spec.find, spec.reset, editor.message().values.first()},
           [&editor](const char *key) { return editor.title(key); },
@@ -46,7 +47,7 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     m_search->addClose(spec.close);
     connect(m_search, &SearchBox::asked, this, &ListPage::search);
     connect(m_search, &SearchBox::closeAsked, this, [this] {
-        endSearch(m_rows.isActive() ? m_rows.text(m_rows.table()->key.last()) : QString());
+        endSearch(m_rows.isActive() ? m_rows.text(m_key) : QString());
         m_grid->setFocus();
     });
     m_body->addWidget(m_search);
@@ -77,9 +78,10 @@ void ListPage::search()
     try {
         const Search wanted = m_search->search();
         const Joined others = joined(m_spec.joins, wanted);
+        // What a search finds below one record comes in the order of its columns.
         m_rows.openSql(table.name,
             QStringLiteral("SELECT %1.*%2 FROM (SELECT * FROM %1%3) %1%4%5 ORDER BY %1.%6%2")
-                .arg(table.name, others.columns, rows.clause(), others.tables, wanted.where.clause(), table.key.last()),
+                .arg(table.name, others.columns, rows.clause(), others.tables, wanted.where.clause(), m_key),
             rows.values() + wanted.where.values());
         m_grid->setEmptyText(wanted.where.isEmpty() ? m_editor.texts(m_spec.hint) : words("CAP_NOTHING_FOUND"));
         m_grid->setRows(
@@ -126,7 +128,7 @@ void ListPage::endSearch(const QString &key)
 
 void ListPage::goTo(const QString &key)
 {
-    const bool isListed = m_rows.isActive() && m_rows.locate({m_rows.table()->key.last()}, {key});
+    const bool isListed = m_rows.isActive() && m_rows.locate({m_key}, {key});
     if (!isListed && !m_search->isHidden())
         endSearch(key);
 }
@@ -136,11 +138,11 @@ void ListPage::open()
     if (!m_rows.isActive() || m_rows.isEmpty())
         return;
     if (m_level < 0) {
-        open(m_rows.text(m_rows.table()->key.last()));
+        open(m_rows.text(m_key));
         return;
     }
     // With a search through the levels below, the record found there is what the user wants.
-    QVariantList numbers = m_node.records() + QVariantList {m_rows.toInt(m_rows.table()->key.last())};
+    QVariantList numbers = m_node.records() + QVariantList {m_rows.toInt(m_key)};
     const auto levels = m_outline.spec().levels;
     for (size_t level = size_t(m_level) + 1; level < levels.size(); ++level) {
         const QString number = Catalogue::instance().table(m_editor.message().table(levels[level].table)).key.last();
@@ -168,11 +170,10 @@ bool ListPage::showSaved(const std::optional<QString> &key)
 
 void ListPage::remove()
 {
-    const QString key = m_rows.isActive() ? m_rows.table()->key.last() : QString();
     QStringList keys;
     QList<int> numbers;
     for (const int row : m_grid->selectedRows())
-        if (const QString text = m_rows.text(key, row); !keys.contains(text)) { // a search may show a record twice
+        if (const QString text = m_rows.text(m_key, row); !keys.contains(text)) { // a search may show a record twice
             keys << text;
             numbers << text.toInt();
         }

@@ -33,6 +33,7 @@ private:
     const ListSpec &m_spec;
     const int m_level; // of the records listed, or -1
     const QByteArray m_table;
+    const QString m_key; // column that tells its rows apart
     NodePath m_node;
     DataSet m_rows;
     Grid *m_grid;

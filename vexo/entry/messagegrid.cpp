@@ -81,12 +81,9 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
     QScopedValueRollback loading(m_loading, true);
     if (!m_list->open(list, sort, order, search, limit))
         return;
-    QStringList named = search.fields.columns;
-    if (search.state)
-        named << "STATUS";
     m_searched.clear();
     m_repeats = false;
-    for (const QString &column : std::as_const(named)) {
+    for (const QString &column : search.columns()) {
         const bool below = column.contains('.'); // in what lies below a message
         m_repeats |= below;
         if (below || !isWanted(column))

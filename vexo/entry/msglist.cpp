@@ -47,7 +47,7 @@ bool MessageList::open(const ListType &list, const QString &sort, Qt::SortOrder 
     for (const QString &column : QString(type.key).split(','))
         m_keyFields << m_rows.indexOf(column);
     m_rowFields = m_keyFields;
-    for (const char *column : {"MASTER_ID", "CON_ID", "CARGO_ID", "PERMIT_NO", "DOC_REF", "CNTNR_NO"})
+    for (const QString &column : QString(partColumns).split(", "))
         if (const int field = m_rows.indexOf(column); field >= 0)
             m_rowFields << field;
     arrange(columnOf(sort), order);

@@ -317,11 +317,14 @@ MessageSearch MessageSearchBox::wanted() const
     return wanted;
 }
 
+QStringList MessageSearch::columns() const
+{
+    return state ? fields.columns + QStringList("STATUS") : fields.columns;
+}
+
 QStringList searchedColumns(const MessageType &type, const MessageSearch &search)
 {
-    QStringList columns = search.fields.columns;
-    if (search.state)
-        columns << "STATUS";
+    QStringList columns = search.columns();
     if (QLatin1String(type.code) == QLatin1String("EMCM01"))
         columns << joined(manifestJoins, search.fields).columns.split(", ");
     for (QString &column : columns)
@@ -357,8 +360,7 @@ Rows findMessages(const MessageType &type, const MessageSearch &search, const QS
     const QString columns = manifests ? prefix + QString(manifestColumns).replace(", ", ", " + prefix) : prefix + "*";
     // Without declared types, dates stay texts until a cell shows them: most never do.
     return Connection::instance().read("SELECT " + columns + below.columns + " FROM " + from + below.tables + where.clause()
-            + orderBy(order + ", " + type.key + ", MASTER_ID, CON_ID, CARGO_ID, PERMIT_NO, DOC_REF, CNTNR_NO", table,
-                below.columns.split(", "))
+            + orderBy(order + ", " + type.key + ", " + partColumns, table, below.columns.split(", "))
             + (limit ? " LIMIT " + QString::number(limit) : QString()),
         where.values());
 }

@@ -14,6 +14,7 @@ struct MessageSearch
 {
     Search fields;
     std::optional<int> state; // a status word that the user sees in the same words
+    QStringList columns() const; // that it names; with their table, but for those of the messages themselves
     bool operator==(const MessageSearch &) const = default;
 };
 
@@ -31,8 +32,10 @@ private:
     QString m_state, m_user; // controls
 };
 
-// The columns that a search names, and those that it reads of what lies below the messages.
+// The columns that a search names, and those that it reads of what lies below the messages, without their tables.
 QStringList searchedColumns(const MessageType &type, const MessageSearch &search);
+// What tells apart the rows that a search finds in one message.
+inline constexpr char partColumns[] = "MASTER_ID, CON_ID, CARGO_ID, PERMIT_NO, DOC_REF, CNTNR_NO";
 // Neither deleted messages nor those of companies that the user may not see.
 Where visibleMessages(const MessageType &type);
 // Of these, one is there once for each bill, container and so on that the search names and finds. `schema` is the archive's,

@@ -8,7 +8,7 @@ Rows codeRows(const QString &table, const Where &where, const QString &order)
         return selectRows(table, own, order);
     QStringList key = Catalogue::instance().table(table).key;
     key.removeOne("LANG_ID");
-    key.removeOne("DESCRIPTION"); // of several places with one code
+    key.removeOne("DESCRIPTION"); // tells the places apart that have one code
     const Where english = Where({{"LANG_ID", "en"}})
                               .all(where)
                               .raw(QStringLiteral("(%1) NOT IN (SELECT %1 FROM %2 WHERE LANG_ID = ?)").arg(key.join(", "), table),

@@ -17,7 +17,7 @@ struct OutlineModel::Node
     bool hasChild = false, read = false;
     Node *parent = nullptr;
     int row = 0;
-    std::vector<std::unique_ptr<Node>> children {};
+    Nodes children {};
 };
 
 OutlineModel::OutlineModel(const QString &table, const Where &message, Display display, QObject *parent)

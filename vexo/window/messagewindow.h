@@ -79,8 +79,8 @@ protected:
     virtual Fields statusColumns(const Row &, bool) const { return {}; }
     virtual bool sendsAgain() const { return false; } // what was sent: after a save, whether or not anything has changed
     virtual void validated() { } // a run has come to its end, whatever it found
-    void closeFindings(); // what they speak of may be gone
     virtual QString remark() const { return {}; } // on a message without faults
+    void closeFindings(); // what they speak of may be gone
     void closeEvent(QCloseEvent *event) override;
 
     QToolBar *tlbrMain;

@@ -84,7 +84,7 @@ void CellPainter::paint(QPainter *painter, const QStyleOptionViewItem &option, c
         paintSign(*mark, line.right() + gap);
     }
     const QPalette::ColorGroup group = item.state & QStyle::State_Active ? QPalette::Active : QPalette::Inactive;
-    const qsizetype room = (option.rect.height() - 2 * gap) / item.fontMetrics.height();
+    const qsizetype room = qMax(1, (option.rect.height() - 2 * gap) / item.fontMetrics.height()); // the desktop's font may grow
     const QStringList lines = cell.flows ? flowing(cell.text, item.font, line.width(), room) : cell.text.split('\n');
     // A subject's reference stands at its end.
     const auto cut = lines.size() > 1 && !cell.flows ? Qt::ElideMiddle : Qt::ElideRight;

@@ -313,6 +313,22 @@ TEST_F(ExplorerTest, TheMouseMayRestAnywhereInAList)
     EXPECT_NO_THROW(tipAt(grid->viewport()->rect().bottomRight())); // below the last row
 }
 
+TEST_F(ExplorerTest, ATextIsPaintedAlsoWhereTheFontHasGrownBeyondItsRow)
+{
+    for (const char *reference : {"Q1", "Q2", "Q3", "QQQQ"})
+        insertData("M_QR", {{"SID", "S"}, {"REF_NO", reference}});
+    TfrmOpenVexoMsg explorer;
+    explorer.resize(900, 400);
+    explorer.show();
+    explorer.showMessages("EMQR01");
+    auto *grid = explorer.findChild<MessageGrid *>();
+    grid->setFont(QFont(grid->font().family(), 30));
+    const auto picture = [&](int row) {
+        return grid->viewport()->grab(grid->visualRect(grid->list().index(row, grid->list().columnOf("REF_NO")))).toImage();
+    };
+    EXPECT_NE(picture(1), picture(3)); // both have the same background
+}
+
 TEST_F(ExplorerTest, EveryListNamesItsColumnsAndShowsItsCells)
 {
     for (const ListType &list : listTypes()) {

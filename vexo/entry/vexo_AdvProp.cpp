@@ -178,7 +178,9 @@ QWidget *TfrmAdvProp::versionPage()
         auto *value = new QLabel(text);
         value->setTextInteractionFlags(Qt::TextSelectableByMouse);
         value->setWordWrap(true);
-        form->addRow(caption, value);
+        auto *label = new QLabel(caption);
+        label->setAlignment(Qt::AlignTop); // beside the first of several lines
+        form->addRow(label, value);
     };
     line(aVexo_common->GetMsgName(m_type.code),
         has("MT DL") ? aVexo_common->GetEMMADetailsFromDataSet(m_header) : m_header.text(m_type.reference));

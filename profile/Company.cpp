@@ -121,6 +121,7 @@ constexpr RuleOf<Window> mailRules[] = {
     {.control = "dbedtPOP3ACName", .mandatory = company, .missing = "ERR_EMAIL_ACC_EMPTY"},
 };
 constexpr RuleOf<Window> signRules[] = {
+    // Who must have a key isn't told that he could do without.
     {.control = "cbxCAID", .mandatory = mustSign, .missing = "ERR_CA_NEEDED"},
     {.control = "cbxSN", .mandatory = mustSign, .missing = "ERR_SN_NEEDED"},
     {.control = "edtSignPwd", .mandatory = mustSign, .missing = "ERR_AUTH_PWD_NEEDED"},

@@ -18,6 +18,7 @@ Rows matchingManifests(const MatchKeys &keys, bool inTrash)
     if (!keys.complete())
         return {};
     Where where {{"TXPRT_MODE", keys.txprtMode}, {"IO_BOUND", keys.ioBound}, {"SID", keys.sid}, {"DELETED", inTrash}};
+    // In whatever letter case: is() knows only that of ASCII on SQLite.
     const auto same = [&](const char *column, const QString &text) { where.like(column, likePattern(text, Wildcards::None)); };
     same("M_CM.MFT_REF_NO", keys.mftRefNo);
     where.compare("SHIP_DATE", ">=", keys.shipDate).until("SHIP_DATE", keys.shipDate);

@@ -11,6 +11,8 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+static const Texts texts("common.lng");
+
 bool NotEmpty(const QString &text)
 {
     return !isBlank(text);
@@ -170,7 +172,6 @@ bool CopyAllFiles(const QString &source, const QString &target, bool)
 
 void DeleteTree(const QString &path, QString &error)
 {
-    static const Texts texts("common.lng");
     error.clear();
     const QFileInfo file(QDir::cleanPath(path)); // behind "/" a link would be what it leads to
     const bool isLink = file.isSymbolicLink(), isFolder = file.isDir() && !isLink;
@@ -191,7 +192,6 @@ void DeleteTree(const QString &path, QString &error)
 // The numbers of the failures are those that callers know.
 static int start(const QString &program, const QStringList &arguments, QString &error)
 {
-    static const Texts texts("common.lng");
     QProcess process;
     process.setProgram(program);
     process.setArguments(arguments);

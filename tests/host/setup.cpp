@@ -42,9 +42,13 @@ TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionS
     EXPECT_FALSE(isUpToDate());
     EXPECT_GT(setUpDatabase(), 500);
     EXPECT_TRUE(isUpToDate());
-    insertData("M_CM", {{"UMR", "OLD"}});
+    for (const auto &[umr, function] : {std::pair {"NEW", "9"}, {"SENT", "4"}}) {
+        insertData("M_CM", {{"UMR", umr}, {"MSG_FUNC", function}});
+        insertData("M_MASTER", {{"UMR", umr}, {"MASTER_ID", 1}, {"AMEND", true}});
+    }
     EXPECT_EQ(setUpDatabase(), 0);
     EXPECT_EQ(selectRow("M_CM", {}).text("COMM_AGREE"), "ENG");
+    EXPECT_EQ(selectRows("M_MASTER", {{"AMEND", true}}).values("UMR"), QVariantList({"SENT"}));
 
     updateData("PORT", {{"LOCATION", "Our own name"}}, {{"PORT", "HKHKG"}});
     deleteData("PORT", {{"PORT", "SGSIN"}});

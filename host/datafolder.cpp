@@ -210,7 +210,8 @@ int setUpDatabase()
     // Manifests written before there was this parameter name no character set, and no window does.
     updateData("M_CM", {{"COMM_AGREE", host.parameter("SYSTEM", "COMM_ID")}}, {{"COMM_AGREE", ""}});
     // Files could mark bills of new manifests as amended, which no window takes back and no validation accepts.
-    const Where marked = Where({{"AMEND", true}}).raw("UMR IN (SELECT UMR FROM M_CM WHERE MSG_FUNC = '9')");
+    const Where fresh = Where({{"STATEIISENT", false}}).raw("(VERSION <= 1 OR STATEMENT = '2')");
+    const Where marked = Where({{"AMEND", true}}).raw("UMR IN (SELECT UMR FROM M_CM" + fresh.clause() + ")", fresh.values());
     for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
         updateData(table, {{"AMEND", false}}, marked);
     host.setParameter("SYSTEM", "DATA_VERSION", dataVersion());

@@ -42,8 +42,8 @@ TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionS
     EXPECT_FALSE(isUpToDate());
     EXPECT_GT(setUpDatabase(), 500);
     EXPECT_TRUE(isUpToDate());
-    for (const auto &[umr, function] : {std::pair {"NEW", "9"}, {"SENT", "4"}}) {
-        insertData("M_CM", {{"UMR", umr}, {"MSG_FUNC", function}});
+    for (const auto &[umr, version] : {std::pair("NEW", 1), {"SENT", 2}}) {
+        insertData("M_CM", {{"UMR", umr}, {"VERSION", version}});
         insertData("M_MASTER", {{"UMR", umr}, {"MASTER_ID", 1}, {"AMEND", true}});
     }
     EXPECT_EQ(setUpDatabase(), 0);

@@ -111,4 +111,20 @@ TEST_F(ExplorerTest, AnotherVersionMarksAnew)
     EXPECT_EQ(choose(2), "4:NEW");
 }
 
+TEST_F(ExplorerTest, WhatIsAcknowledgedByHandIsWhatCustomsHave)
+{
+    insertData("M_CM", {{"UMR", "A"}, {"VERSION", 2}, {"STATEMENT", "1"}, {"STATUS", 15}});
+    insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF", "AMEND"}, {{"A", 1, "ONE", true}, {"A", 2, "TWO", false}});
+    const MessageKey message {"EMCM01", {"A"}};
+    TfrmAdvProp properties(message, message.header(), nullptr);
+    properties.findChild<QCheckBox *>("pnlAck")->click();
+    properties.findChild<QSpinBox *>("wwDBSpinVersion")->setValue(3);
+    EXPECT_TRUE(properties.apply());
+    EXPECT_EQ(countRows("M_MASTER", {{"AMEND", true}}), 0);
+    updateData("M_MASTER", {{"MASTER_REF", "NEW"}}, {{"MASTER_ID", 2}});
+    common.renewAmendments(message.header(), 4);
+    EXPECT_EQ(selectRow("M_MASTER", {{"AMEND", true}}).text("MASTER_REF"), "NEW");
+    EXPECT_EQ(countRows("M_MASTER", {{"AMEND", true}}), 1);
+}
+
 }

@@ -1,5 +1,6 @@
 #include "vexo/entry/vexo_AdvProp.h"
 #include "commkit/captions.h"
+#include "platform/data/messagerows.h"
 #include "platform/ui/grid.h"
 #include "vexo/entry/vexo_AdvPropRpt.h"
 #include "vexo/message/msgcolumns.h"
@@ -302,11 +303,17 @@ bool TfrmAdvProp::apply()
     return true;
 }
 
-// Another version, or a second statement that was sent or not, may make a new manifest of an amendment, or the reverse.
+// Another version, or a second statement that was sent or not, may make a new manifest of an amendment, or the reverse. Where a
+// user goes on to the next version with "Acknowledged", customs have what stands here, and nobody else keeps it.
 void TfrmAdvProp::turnManifest()
 {
     const Row now = m_message.header();
-    const int function = aVexo_common->functionOf(now);
+    const int version = now.toInt("VERSION"), function = aVexo_common->functionOf(now);
+    if (version > m_header.toInt("VERSION") && IsGeneralStatus(gsACK, m_status)
+        && !countRows("M_CM_HISTORY", m_message.where().is("VERSION", version - 1))) {
+        copyMessages({m_type.table, m_message.where()}, {}, {.version = version - 1});
+        TVexo_common::clearAmendments(m_message.where());
+    }
     if (function == aVexo_common->functionOf(m_header))
         return;
     updateData("M_CM", {{"MSG_FUNC", function}}, m_message.where());

@@ -617,6 +617,19 @@ TEST_F(EditorTest, AnAmendmentKnowsItsChangesAgainAfterStatement2)
     EXPECT_EQ(marked(), "M_MASTER1 M_CNSGNT7 M_CARGO1 M_CARGO2");
 }
 
+// An advice that a colleague answers makes a first statement 2 of an amendment that is open here.
+TEST_F(EditorTest, AnAmendmentThatAColleagueHasTurnedMarksNothing)
+{
+    common.recordTransmission(key);
+    openCargoManifest("U")->moveTo({Master, 1});
+    for (const auto &[statement, marks] : {std::pair("2", ""), {"1", "M_MASTER1"}}) {
+        updateData("M_CM", {{"STATEMENT", statement}}, key.where());
+        page().form().enter("wdbedtMRefer", QStringLiteral("NEW") + statement);
+        EXPECT_TRUE(page().save());
+        EXPECT_EQ(marked(), marks);
+    }
+}
+
 TEST_F(EditorTest, CaptionsNameTheHouseReferences)
 {
     insertData("M_CNSGNT", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 7}, {"HSE_REF1", "A"}, {"HSE_REF3", "C"}});

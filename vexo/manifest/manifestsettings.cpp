@@ -59,8 +59,7 @@ constexpr FieldSpec settingFields[] = {
 };
 // clang-format on
 
-// The manifest can't do without these codes: one that was emptied stays what it was. With a first statement 2 everything
-// below counts as new, and with statement 1 again only what has changed.
+// The manifest can't do without these codes: one that was emptied stays what it was.
 void saveSettings(ManifestEditor &editor, DataSet &header)
 {
     const Texts &texts = cargoManifest.texts;
@@ -74,9 +73,8 @@ void saveSettings(ManifestEditor &editor, DataSet &header)
     const QString statement = header.text("STATEMENT");
     if (statement == "2")
         header.setText("ACTEST", "A"); // its date is always the actual one
-    const int before = aVexo_common->functionOf(now), function = aVexo_common->functionOf(now, statement);
-    if (before == 9 || function == 9)
-        TVexo_common::renewAmendments(now, function);
+    if (aVexo_common->functionOf(now, statement) == 9) // earlier versions took marks from files that may have none
+        TVexo_common::clearAmendments(editor.message().where());
 }
 
 constexpr SettingsSpec settingsDialog {

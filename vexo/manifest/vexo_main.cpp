@@ -70,7 +70,10 @@ bool TfrmCargoManifest::isAmendment() const
 
 Fields TfrmCargoManifest::statusColumns(const Row &stored, bool validating) const
 {
-    return {{"MSG_FUNC", aVexo_common->functionOf(stored)}, {"VALIDATING", validating}, {"DUPLICATE", false}};
+    const int function = aVexo_common->functionOf(stored);
+    if (function != aVexo_common->functionOf(header())) // turned here, or by a colleague who answers an advice
+        TVexo_common::renewAmendments(stored, function);
+    return {{"MSG_FUNC", function}, {"VALIDATING", validating}, {"DUPLICATE", false}};
 }
 
 // Stores are declared for some voyages only.

@@ -192,13 +192,18 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
     }
 }
 
-// A reply that a user has begun stays, with his answers, where the file speaks of none. What customs have is the file's.
+// A reply that a user has begun stays, with his answers, unless the file has one, too: an exported manifest may only name those that
+// customs have. They are the file's.
 Where replacedRows(ManifestFile &file, const QString &table, const QString &umr)
 {
     const Where all {{"UMR", umr}};
     const char *reference = table == "M_REF" ? "REF_NO" : table == "M_QRYDTL" ? "QUERY_REF_NO" : "";
-    if (!*reference || file.of("M_REF").size())
+    if (!*reference)
         return all;
+    const RowIndex answered(selectRows("M_REF_HISTORY", all, {}, "REF_NO"), {"REF_NO"});
+    for (int row = 0; row < file.of("M_REF").size(); ++row)
+        if (answered.find({file.of("M_REF").value(row, "REF_NO")}).isEmpty())
+            return all;
     return Where(all).raw(reference + QStringLiteral(" IN (SELECT REF_NO FROM M_REF_HISTORY WHERE UMR = ?)"), {umr});
 }
 

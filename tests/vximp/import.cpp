@@ -352,6 +352,7 @@ TEST_F(ImportTest, AReplyThatWasBegunOutlivesAFileWithoutReferences)
     insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{umr, "Q1", "Q"}, {umr, "Q2", "Q"}, {umr, "D3", "M"}});
     insertRows(
         "M_QRYDTL", {"UMR", "QUERY_REF_NO", "QUERY_ITEMNO", "RESPONSE"}, {{umr, "Q1", 1, "Sent"}, {umr, "Q2", 1, "Typed"}});
+    EXPECT_EQ(load("<Rpse rpseRefNo=\"q1\" rpseInd=\"Q\"/>"), "D3 q1 Q2 Typed 3");
     EXPECT_EQ(load(""), "D3 Q2 Typed 3");
     EXPECT_EQ(load("<Rpse rpseRefNo=\"Q4\" rpseInd=\"Q\"/>"), "Q4 1");
 }

@@ -45,7 +45,7 @@ void continueBillNumbers(ManifestFile &file, const Row &replaced)
 {
     const Where stored {{"UMR", replaced.value("UMR")}};
     Rows before = selectRows("M_MASTER_HISTORY", Where(stored).is("VERSION", replaced.toInt("VERSION") - 1), "MASTER_ID");
-    if (before.isEmpty()) // nobody has kept them where a user set "Acknowledged" by hand
+    if (before.isEmpty()) // nobody has kept them, as a user chose the version by hand
         before = selectRows("M_MASTER", stored, "MASTER_ID");
     QHash<QString, QList<int>> known; // numbers by reference; each is given once
     int last = 0;
@@ -66,7 +66,7 @@ void continueBillNumbers(ManifestFile &file, const Row &replaced)
     file.of("M_CM").set(0, "MASTER_SEQ", last + 1);
 }
 
-// Where a user set "Acknowledged" by hand nobody has kept what customs have. Then it is what the manifest holds without a mark.
+// Where a user chose the version by hand, nobody may have kept what customs have. Then it is what the manifest holds unmarked.
 void markUnknown(ManifestFile &file, const Row &replaced)
 {
     for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"}) {
@@ -192,8 +192,8 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
     }
 }
 
-// A reply that a user has begun stays, with his answers, unless the file has one, too: an exported manifest may only name those that
-// customs have. They are the file's.
+// A reply that a user has begun stays, with his answers, unless the file has a new one itself: an exported manifest may name only
+// those that customs have, which are the file's.
 Where replacedRows(ManifestFile &file, const QString &table, const QString &umr)
 {
     const Where all {{"UMR", umr}};

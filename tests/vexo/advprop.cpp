@@ -117,8 +117,10 @@ TEST_F(ExplorerTest, WhatIsAcknowledgedByHandIsWhatCustomsHave)
     insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF", "AMEND"}, {{"A", 1, "ONE", true}, {"A", 2, "TWO", false}});
     const MessageKey message {"EMCM01", {"A"}};
     TfrmAdvProp properties(message, message.header(), nullptr);
-    properties.findChild<QCheckBox *>("pnlAck")->click();
     properties.findChild<QSpinBox *>("wwDBSpinVersion")->setValue(3);
+    EXPECT_TRUE(properties.apply());
+    EXPECT_EQ(countRows("M_MASTER", {{"AMEND", true}}), 1);
+    properties.findChild<QCheckBox *>("pnlAck")->click();
     EXPECT_TRUE(properties.apply());
     EXPECT_EQ(countRows("M_MASTER", {{"AMEND", true}}), 0);
     updateData("M_MASTER", {{"MASTER_REF", "NEW"}}, {{"MASTER_ID", 2}});

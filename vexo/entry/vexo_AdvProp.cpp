@@ -303,13 +303,13 @@ bool TfrmAdvProp::apply()
     return true;
 }
 
-// Another version, or a second statement that was sent or not, may make a new manifest of an amendment, or the reverse. Where a
-// user goes on to the next version with "Acknowledged", customs have what stands here, and nobody else keeps it.
+// Another version, or a second statement that was sent or not, may make a new manifest of an amendment, or the reverse. Where only
+// the user says that the version before was acknowledged, customs have what stands here, and nobody else keeps it.
 void TfrmAdvProp::turnManifest()
 {
     const Row now = m_message.header();
     const int version = now.toInt("VERSION"), function = aVexo_common->functionOf(now);
-    if (version > m_header.toInt("VERSION") && IsGeneralStatus(gsACK, m_status)
+    if (version > 1 && IsGeneralStatus(gsACK, m_status)
         && !countRows("M_CM_HISTORY", m_message.where().is("VERSION", version - 1))) {
         copyMessages({m_type.table, m_message.where()}, {}, {.version = version - 1});
         TVexo_common::clearAmendments(m_message.where());

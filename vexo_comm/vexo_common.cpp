@@ -415,15 +415,18 @@ void TVexo_common::clearAmendments(const Where &manifest)
         updateData(table, {{"AMEND", false}}, Where(manifest).is("AMEND", true));
 }
 
-// The SQL for what customs read of a column, or nothing when they don't. What comes back from a manifest file reads the same: it
-// has blanks for line breaks, as customs do, and some columns in capitals.
-static QString asSent(const QString &column)
+// The SQL for what customs read of a row besides these numbers. What comes back from a manifest file reads the same: it has
+// blanks for line breaks, as customs do, and some columns in capitals.
+static QString asSent(const Table &table, const QStringList &numbers)
 {
     static const QStringList unsent {"UMR", "AMEND", "EMPTY_CNTNR", "EQPT_ID"}, capitals {"GODOWN", "CON_QTYUNIT", "CAR_QTYUNIT"};
-    if (unsent.contains(column) || column.endsWith("_SEQ"))
-        return {};
-    const QString text = "REPLACE(COALESCE(" + column + " || '', ''), '\n', ' ')"; // as it is spelled: in a column "a" is "A"
-    return capitals.contains(column) ? "UPPER(" + text + ")" : text;
+    QStringList columns;
+    for (const Column &column : table.columns)
+        if (!numbers.contains(column.name) && !unsent.contains(column.name) && !column.name.endsWith("_SEQ")) {
+            const QString text = "COALESCE(" + column.name + " || '', '')"; // as it is spelled: in a column "a" is "A"
+            columns << (capitals.contains(column.name) ? "UPPER(" + text + ")" : text);
+        }
+    return "REPLACE(" + columns.join(" || '\t' || ") + ", '\n', ' ')";
 }
 
 // Marks the bills, consignments and cargo items that aren't what customs were sent last. A cargo item's documents belong to it.
@@ -440,11 +443,7 @@ static void markChanged(const Row &manifest)
         for (const Table *table : Catalogue::instance().family("M_CM")) {
             if (table->name != name && (table->parent != name || table->has("AMEND")))
                 continue;
-            QStringList columns = key;
-            for (const Column &column : table->columns)
-                if (const QString text = asSent(column.name); !text.isEmpty() && !key.contains(column.name))
-                    columns << text;
-            const QString select = "SELECT " + columns.join(", ") + " FROM " + table->name;
+            const QString select = "SELECT " + numbers + ", " + asSent(*table, key) + " FROM " + table->name;
             const QString ours = select + now.clause(), theirs = select + "_HISTORY" + sent.clause();
             differing << "SELECT " + numbers + " FROM (" + ours + " EXCEPT " + theirs + ") CHANGED"
                       << "SELECT " + numbers + " FROM (" + theirs + " EXCEPT " + ours + ") GONE";

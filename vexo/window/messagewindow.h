@@ -75,7 +75,8 @@ protected:
     void requireRight() const;
     void showOther(const MessageKey &message); // in place of this one, which nobody edits
     virtual void showHeader(); // title, commands and what else tells of it
-    // Columns that go with the status: a change sets them back, a validation marks the message while it runs.
+    // Columns that go with the status: a change sets them back, a validation marks the message while it runs. What else follows
+    // from that is written at once.
     virtual Fields statusColumns(const Row &, bool) const { return {}; }
     virtual bool sendsAgain() const { return false; } // what was sent: after a save, whether or not anything has changed
     virtual void validated() { } // a run has come to its end, whatever it found

@@ -8,6 +8,7 @@
 #include "platform/data/routines.h"
 #include "platform/data/schema.h"
 #include "platform/data/formerdatabase.h"
+#include "vexo_comm/vexo_common.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -209,11 +210,12 @@ int setUpDatabase()
     HostData host;
     // Manifests written before there was this parameter name no character set, and no window does.
     updateData("M_CM", {{"COMM_AGREE", host.parameter("SYSTEM", "COMM_ID")}}, {{"COMM_AGREE", ""}});
-    // Files could mark bills of new manifests as amended, which no window takes back and no validation accepts.
+    // Earlier versions kept marks that files had set in new manifests, and set none on what was added to an amendment.
     const Where fresh = Where({{"STATEIISENT", false}}).raw("(VERSION <= 1 OR STATEMENT = '2')");
-    const Where marked = Where({{"AMEND", true}}).raw("UMR IN (SELECT UMR FROM M_CM" + fresh.clause() + ")", fresh.values());
-    for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
-        updateData(table, {{"AMEND", false}}, marked);
+    TVexo_common::clearAmendments(Where().raw("UMR IN (SELECT UMR FROM M_CM" + fresh.clause() + ")", fresh.values()));
+    const Where begun = Where().raw("NOT (" + fresh.sql() + ") AND STATUS % 256 IN (1, 3)", fresh.values()); // not signed yet
+    for (const Row amendment : selectRows("M_CM", begun))
+        TVexo_common::renewAmendments(amendment, 4);
     host.setParameter("SYSTEM", "DATA_VERSION", dataVersion());
     createKeyFile();
     protectServerSettings(ServerBasePath + "dbsvr.ini");

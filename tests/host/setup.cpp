@@ -43,12 +43,15 @@ TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionS
     EXPECT_GT(setUpDatabase(), 500);
     EXPECT_TRUE(isUpToDate());
     for (const auto &[umr, version] : {std::pair("NEW", 1), {"SENT", 2}}) {
-        insertData("M_CM", {{"UMR", umr}, {"VERSION", version}});
-        insertData("M_MASTER", {{"UMR", umr}, {"MASTER_ID", 1}, {"AMEND", true}});
+        insertData("M_CM", {{"UMR", umr}, {"VERSION", version}, {"STATEMENT", "1"}, {"STATUS", 1}});
+        insertData("M_MASTER", {{"UMR", umr}, {"MASTER_ID", 1}, {"AMEND", version == 1}});
     }
+    insertData("M_MASTER", {{"UMR", "SENT"}, {"MASTER_ID", 2}});
+    insertData("M_CM_HISTORY", {{"UMR", "SENT"}, {"VERSION", 1}});
+    insertData("M_MASTER_HISTORY", {{"UMR", "SENT"}, {"VERSION", 1}, {"MASTER_ID", 1}});
     EXPECT_EQ(setUpDatabase(), 0);
     EXPECT_EQ(selectRow("M_CM", {}).text("COMM_AGREE"), "ENG");
-    EXPECT_EQ(selectRows("M_MASTER", {{"AMEND", true}}).values("UMR"), QVariantList({"SENT"}));
+    EXPECT_EQ(selectRows("M_MASTER", {{"AMEND", true}}).values("MASTER_ID"), QVariantList({2}));
 
     updateData("PORT", {{"LOCATION", "Our own name"}}, {{"PORT", "HKHKG"}});
     deleteData("PORT", {{"PORT", "SGSIN"}});

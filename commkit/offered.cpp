@@ -155,9 +155,11 @@ static bool isThere(const QFileInfo &file)
 
 bool CopyAFile(const QString &source, const QString &target, bool overwrite)
 {
+    constexpr QFile::Permissions readWrite = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup;
+    const QFile::Permissions run = QFile::permissions(source) & (QFile::ExeOwner | QFile::ExeGroup);
     QByteArray content;
     return (overwrite || !isThere(QFileInfo(target))) && readFile(source, content).isEmpty()
-        && saveFile(target, content).isEmpty();
+        && saveFile(target, content, run ? readWrite | run : QFile::Permissions()).isEmpty(); // a program stays one
 }
 
 bool CopyAllFiles(const QString &source, const QString &target, bool)

@@ -123,7 +123,8 @@ TEST_F(OfferedTest, ProgramsAreStartedWithoutAShell)
     QString error;
     saveFile(ServerPath + "QUICKFIX.EXE", "#!/bin/sh\n", QFile::ReadOwner | QFile::ExeOwner); // where colleagues can write
     EXPECT_EQ(RunQuickfix("1", "2", "3", error), 2);
-    saveFile(ProgramPath + "QUICKFIX.EXE", "#!/bin/sh\ntouch \"$0 $#$2\"\n", QFile::ReadOwner | QFile::ExeOwner);
+    saveFile(text, "#!/bin/sh\ntouch \"$0 $#$2\"\n", QFile::ReadOwner | QFile::ExeOwner);
+    EXPECT_TRUE(CopyAFile(text, ProgramPath + "QUICKFIX.EXE", false));
     EXPECT_GT(RunQuickfix("1", "two words", "3", error), 30);
     EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(ProgramPath + "QUICKFIX.EXE 3two words"); }));
     EXPECT_NE(GetOSPlatform(), "");

@@ -513,6 +513,13 @@ TEST_F(EditorTest, ABranchThatIsOpenedShowsWhatColleaguesAddedAndWhereTheyAre)
     insertRecord(cargoManifest, key, 2, {3, 1}, {});
     EXPECT_EQ(trips([&] { tree->findChild<QAction *>("tlbtnExpandAll")->trigger(); }), 1);
     EXPECT_TRUE(outline->shown({Master, 3, 0, 1, 0, 2}).isValid());
+
+    click(item1.parent());
+    deleteRecords(cargoManifest, key, {3, 1}, {1, 2}); // and their folder, where the user stands
+    tree->collapse(outline->shown(item1.cut(3)));
+    tree->expand(outline->shown(item1.cut(3)));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frmCargoManifest->node() == item1.cut(4); }));
+    EXPECT_EQ(tree->currentIndex(), outline->shown(item1.cut(4)));
 }
 
 TEST_F(EditorTest, ARecordThatAListNamesIsOpenedInTheOutline)

@@ -105,6 +105,7 @@ void ManifestEditor::readOutline()
         const auto text = [this](const NodePath &node, const QString &caption) { return nodeText(node, caption); };
         m_outline = new OutlineModel(m_table, message().where(), text, this);
         VSTree->setModel(m_outline);
+        connect(m_outline, &OutlineModel::rowsRemoved, this, &ManifestEditor::stayInSight, Qt::QueuedConnection);
     }
     bool added = false;
     for (const FurtherSection &section : sections)
@@ -164,16 +165,25 @@ bool ManifestEditor::goTo(const NodePath &record)
     return guarded([&] { VSTree->open(record); }) && moveTo(record);
 }
 
+// The current node, or what is left above it: a folder goes with the last record in it.
+NodePath ManifestEditor::nodeLeft()
+{
+    NodePath node = m_node;
+    while (node.depth() > 0 && !m_outline->find(node).isValid())
+        node = node.parent();
+    return node;
+}
+
 // The node being edited is never hidden in a closed branch.
 void ManifestEditor::stayInSight()
 {
     if (m_busy)
         return;
-    QModelIndex closed;
-    for (QModelIndex above = m_outline->find(m_node).parent(); above.isValid(); above = above.parent())
+    NodePath seen = nodeLeft();
+    for (QModelIndex above = m_outline->find(seen).parent(); above.isValid(); above = above.parent())
         if (!VSTree->isExpanded(above))
-            closed = above;
-    if (closed.isValid() && !moveTo(m_outline->path(closed)))
+            seen = m_outline->path(above);
+    if (!moveTo(seen))
         VSTree->scrollTo(m_outline->find(m_node)); // opens the branch again
 }
 
@@ -285,9 +295,7 @@ void ManifestEditor::reload()
 {
     m_header = message().header();
     readOutline();
-    NodePath node = m_node; // or what is left above it
-    while (node.depth() > 0 && !m_outline->find(node).isValid())
-        node = node.parent();
+    NodePath node = nodeLeft();
     if (const QModelIndex first = m_outline->index(0, 0); first.isValid() && !m_outline->find(node).isValid())
         node = m_outline->path(first); // its whole section is gone
     if (node != m_node) {

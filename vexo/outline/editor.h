@@ -74,6 +74,7 @@ private:
     EditorPage *pageFor(const NodePath &node);
     bool loadPage(bool isHeaderFresh); // false: the user was told why it can't be shown
     void lookAgain();
+    NodePath nodeLeft();
     void stayInSight();
 
     const EditorSpec &m_spec;

@@ -44,8 +44,10 @@ void TfrmOpenVexoMsg::openSelected()
     const TNodePosData found = itemFound(wdbgrdOpenFrm->list().message(rows.first()));
     MessageWindow *window = openMessage(wdbgrdOpenFrm->list().key(rows.first()));
     refresh(); // a dialog may open now
-    if (window && found.L0 > 0)
-        window->showFinding(found);
+    if (!window || found.L0 <= 0)
+        return;
+    window->showFinding(found);
+    window->activateWindow(); // a box that says what is gone had the keyboard
 }
 
 void TfrmOpenVexoMsg::markReplied(bool replied)

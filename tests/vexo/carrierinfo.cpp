@@ -159,7 +159,7 @@ TEST_F(CarrierInformationTest, TheFindingsOfARemovedAgentLeadToNoOther)
     EXPECT_FALSE(goTo());
     EXPECT_TRUE(page().save());
     EXPECT_FALSE(goTo());
-    EXPECT_EQ(answers.messages().mid(1), QStringList(2, "What this finding speaks of is no longer in the message."));
+    EXPECT_EQ(answers.messages().mid(1), QStringList(2, "What this line leads to is no longer in the message."));
 }
 
 }

@@ -790,7 +790,7 @@ TEST_F(EditorTest, FindingsFollowAContainerToItsNewNumber)
 
     deleteData("M_CNTNR", {{"CNTNR_NO", "D"}});
     EXPECT_TRUE(goTo("wdbcmbxRefrigerator"));
-    EXPECT_EQ(answers.messages(), QStringList("What this finding speaks of is no longer in the manifest."));
+    EXPECT_EQ(answers.messages(), QStringList("What this line leads to is no longer in the manifest."));
 }
 
 TEST_F(EditorTest, TheOutlineNamesWhatTheManifestHas)

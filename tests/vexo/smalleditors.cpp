@@ -165,7 +165,7 @@ TEST_F(DeletionOfBills, AFindingSelectsItsBill)
     page().findChild<QPushButton *>("btbtnDeleteBL")->click();
     const MessageAnswers answers;
     EXPECT_EQ(chosen(), "C");
-    EXPECT_EQ(answers.messages().value(0), QString("What this finding speaks of is no longer in the message."));
+    EXPECT_EQ(answers.messages().value(0), QString("What this line leads to is no longer in the message."));
 }
 
 TEST_F(DeletionOfBills, TheSecondUserReads)

@@ -66,7 +66,7 @@ void continueBillNumbers(ManifestFile &file, const Row &replaced)
     file.of("M_CM").set(0, "MASTER_SEQ", last + 1);
 }
 
-// Where a user chose the version by hand, nobody may have kept what customs have. Then it is what the manifest holds unmarked.
+// Where a user chose the version by hand, what customs have may be kept nowhere. Then it is what the manifest holds unmarked.
 void markUnknown(ManifestFile &file, const Row &replaced)
 {
     for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"}) {

@@ -70,11 +70,8 @@ void saveSettings(ManifestEditor &editor, DataSet &header)
     for (const char *column : {"STATEMENT", "TXPRT_MODE", "IO_BOUND"})
         if (header.isNull(column))
             header.setValue(column, now.value(column));
-    const QString statement = header.text("STATEMENT");
-    if (statement == "2")
+    if (header.text("STATEMENT") == "2")
         header.setText("ACTEST", "A"); // its date is always the actual one
-    if (aVexo_common->functionOf(now, statement) == 9) // earlier versions took marks from files that may have none
-        TVexo_common::clearAmendments(editor.message().where());
 }
 
 constexpr SettingsSpec settingsDialog {

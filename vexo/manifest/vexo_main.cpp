@@ -70,10 +70,14 @@ bool TfrmCargoManifest::isAmendment() const
 
 Fields TfrmCargoManifest::statusColumns(const Row &stored, bool validating) const
 {
-    const int function = aVexo_common->functionOf(stored);
-    if (function != aVexo_common->functionOf(header())) // turned here, or by a colleague who answers an advice
-        TVexo_common::renewAmendments(stored, function);
-    return {{"MSG_FUNC", function}, {"VALIDATING", validating}, {"DUPLICATE", false}};
+    return {{"MSG_FUNC", aVexo_common->functionOf(stored)}, {"VALIDATING", validating}, {"DUPLICATE", false}};
+}
+
+// A new manifest becomes an amendment here, or the reverse, or a colleague who answers an advice has made it so.
+void TfrmCargoManifest::headerChanged(const Row &changed)
+{
+    if (const int function = aVexo_common->functionOf(changed); function != aVexo_common->functionOf(header()))
+        TVexo_common::renewAmendments(changed, function);
 }
 
 // Stores are declared for some voyages only.

@@ -28,6 +28,7 @@ public:
 private:
     std::function<void()> unusedRows() override;
     Fields statusColumns(const Row &stored, bool validating) const override;
+    void headerChanged(const Row &changed) override;
     QList<FurtherSection> furtherSections() override;
     void validated() override;
     void viewQuery(const MessageKey &query);

@@ -197,11 +197,13 @@ void MessageWindow::resetStatus(Transaction &t)
             {"MODIFIEDUID", aVexo_common->GetUsrID()}}
             + statusColumns(state.header, false),
         m_message.where());
-    if (changed.exists())
-        t.afterCommit([this, changed] {
-            m_header = changed;
-            showHeader();
-        });
+    if (!changed.exists())
+        return;
+    headerChanged(changed);
+    t.afterCommit([this, changed] {
+        m_header = changed;
+        showHeader();
+    });
 }
 
 void MessageWindow::statusChanged()

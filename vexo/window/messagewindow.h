@@ -75,9 +75,9 @@ protected:
     void requireRight() const;
     void showOther(const MessageKey &message); // in place of this one, which nobody edits
     virtual void showHeader(); // title, commands and what else tells of it
-    // Columns that go with the status: a change sets them back, a validation marks the message while it runs. What else follows
-    // from that is written at once.
+    // Columns that go with the status: a change sets them back, a validation marks the message while it runs.
     virtual Fields statusColumns(const Row &, bool) const { return {}; }
+    virtual void headerChanged(const Row &) { } // part of each change, which header() doesn't tell of yet
     virtual bool sendsAgain() const { return false; } // what was sent: after a save, whether or not anything has changed
     virtual void validated() { } // a run has come to its end, whatever it found
     virtual QString remark() const { return {}; } // on a message without faults

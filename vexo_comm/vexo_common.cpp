@@ -432,9 +432,9 @@ static QString asSent(const Table &table, const QStringList &numbers)
 // Marks the bills, consignments and cargo items that aren't what customs were sent last. A cargo item's documents belong to it.
 static void markChanged(const Row &manifest)
 {
+    if (!TVexo_common::isSentKept(manifest))
+        return;
     const Where now {{"UMR", manifest.value("UMR")}}, sent = Where(now).is("VERSION", manifest.toInt("VERSION") - 1);
-    if (!countRows("M_CM_HISTORY", sent))
-        return; // only a user has said that customs have it
     for (const char *name : {"M_MASTER", "M_CNSGNT", "M_CARGO"}) {
         const QStringList key = Catalogue::instance().table(name).key.mid(1);
         const QString numbers = key.join(", ");
@@ -459,6 +459,11 @@ void TVexo_common::renewAmendments(const Row &manifest, int function)
         clearAmendments({{"UMR", manifest.value("UMR")}});
     else
         markChanged(manifest);
+}
+
+bool TVexo_common::isSentKept(const Row &manifest)
+{
+    return countRows("M_CM_HISTORY", {{"UMR", manifest.value("UMR")}, {"VERSION", manifest.toInt("VERSION") - 1}});
 }
 
 void TVexo_common::recordTransmission(const MessageKey &message)

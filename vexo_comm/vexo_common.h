@@ -95,6 +95,7 @@ public:
     static void clearAmendments(const Where &manifest);
     // In a new manifest (message function 9) nothing does. In an amendment (4) all that isn't as customs were sent it does, too.
     static void renewAmendments(const Row &manifest, int function);
+    static bool isSentKept(const Row &manifest); // what customs have; not always, where only a user says so
 
     // The customs service has acknowledged the message: its rows go to the history, and it is open for an amendment. Types
     // without versions stay as they are.

@@ -215,7 +215,7 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
     if (replaced.toInt("VERSION") > 1)
         step("GET_MASTER_CONSIGN_ERR", [&] {
             continueBillNumbers(file, replaced);
-            if (!countRows("M_CM_HISTORY", {{"UMR", replaced.value("UMR")}, {"VERSION", replaced.toInt("VERSION") - 1}}))
+            if (!TVexo_common::isSentKept(replaced))
                 markUnknown(file, replaced);
         });
     step("M_STRDTL_ERR", [&] { completeStores(file.of("M_STRDTL")); });

@@ -309,8 +309,7 @@ void TfrmAdvProp::turnManifest()
 {
     const Row now = m_message.header();
     const int version = now.toInt("VERSION"), function = aVexo_common->functionOf(now);
-    if (version > 1 && IsGeneralStatus(gsACK, m_status)
-        && !countRows("M_CM_HISTORY", m_message.where().is("VERSION", version - 1))) {
+    if (version > 1 && IsGeneralStatus(gsACK, m_status) && !TVexo_common::isSentKept(now)) {
         copyMessages({m_type.table, m_message.where()}, {}, {.version = version - 1});
         TVexo_common::clearAmendments(m_message.where());
     }

@@ -80,7 +80,7 @@ const MessageCommand messageCommands[] {
     {},
     {"mntmRcdSelectAll", "", [](auto &list) { list.SelectAllRecord(); }, {}, "", nullptr, QKeySequence::SelectAll},
     {},
-    {"mntmRcdAdvProp", "settings", [](auto &list) { list.repairSelected(); }, {}, "CM MT DL CI QR DR", unlessOne},
+    {"mntmRcdAdvancedProperties", "settings", [](auto &list) { list.repairSelected(); }, {}, "CM MT DL CI QR DR", unlessOne},
     {},
 };
 

@@ -251,10 +251,10 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
         QTimer::singleShot(0, [=] {
             QWidget *window = QApplication::activeModalWidget();
             for (const auto &[field, text] :
-                {std::pair {"dtmpkrDateFrom", from}, {"dtmpkrDateTo", to}, {"edtManRefNo", reference}})
+                {std::pair {"dtmpkrTxnDateFrom", from}, {"dtmpkrTxnDateTo", to}, {"edtTxnManRefNo", reference}})
                 if (text)
                     window->findChild<QLineEdit *>(field)->setText(text);
-            window->findChild<QPushButton *>("btnRptPrint")->click();
+            window->findChild<QPushButton *>("btnTxnRptPrint")->click();
             window->close();
         });
         askTransactions(nullptr);
@@ -286,7 +286,7 @@ TEST_F(ReportsTest, TheAuditLogTellsOfEachManifestOnce)
     insertData("MSG_LOG", {{"MSG_ID", "EMCM01"}, {"UXR", "U1"}, {"TXMISSIONDT", CurrentDT()}}); // not sent
     QTimer::singleShot(0, [] {
         QWidget *window = QApplication::activeModalWidget();
-        window->findChild<QPushButton *>("btnRptPrint")->click(); // today is asked for by itself
+        window->findChild<QPushButton *>("btnAuditRptPrint")->click(); // today is asked for by itself
         window->close();
     });
     askAuditLog(nullptr);

@@ -25,6 +25,7 @@ struct Column
 
 struct Activity
 {
+    const char *name; // what "%" stands for in those of its controls
     const char *window, *title, *none; // caption, heading, and what is said when nothing was found
     const char *dates; // caption of the first criterion
     const char *date; // its column
@@ -98,7 +99,7 @@ void printAcknowledged(Report &out, const Activity &activity, const Rows &rows)
     out.row({{{}, texts("CAP_TOTAL", rows.size()), 1, Report::Open | Report::Bold}});
 }
 
-const Activity transactions {"CAP_VEXO_TRPT", "CAP_TXN_TITLE", "MSG_NO_REC", "CAP_TXN_DATE", "M_ACK.ACK_DATE",
+const Activity transactions {"Txn", "CAP_VEXO_TRPT", "CAP_TXN_TITLE", "MSG_NO_REC", "CAP_TXN_DATE", "M_ACK.ACK_DATE",
     "SELECT M_ACK.RID, M_ACK.UMR, M_ACK.ACK_DATE, CMPY.NAME, M_CM.MFT_REF_NO, M_CM.VESSEL_ID, M_CM.VESSEL_NAME, M_CM.IO_BOUND,"
     " M_CM.SHIP_DATE, M_CM.MODIFIEDUID FROM M_ACK JOIN M_CM ON M_CM.UMR = M_ACK.UMR"
     " LEFT JOIN CMPY ON CMPY.SID = M_ACK.RID WHERE M_ACK.VERSION = 1",
@@ -107,7 +108,7 @@ const Activity transactions {"CAP_VEXO_TRPT", "CAP_TXN_TITLE", "MSG_NO_REC", "CA
         {"CAP_SHIP_DATE", 1}, {"CAP_USER", 1.2}},
     printAcknowledged};
 
-const Activity auditLog {"CAP_VEXO_ALOG", "CAP_LOG_TITLE", "MSG_NO_RECORD", "CAP_SENT_DATE", "MSG_LOG.TXMISSIONDT",
+const Activity auditLog {"Audit", "CAP_VEXO_ALOG", "CAP_LOG_TITLE", "MSG_NO_RECORD", "CAP_SENT_DATE", "MSG_LOG.TXMISSIONDT",
     "SELECT MSG_LOG.MSG_ID, MSG_LOG.TXMISSIONDT, M_CM.UMR, M_CM.MFT_REF_NO, M_CM.VESSEL_ID, M_CM.VESSEL_NAME, M_CM.IO_BOUND,"
     " M_CM.SHIP_DATE, M_CM.MODIFIEDUID FROM MSG_LOG JOIN M_CM ON M_CM.UMR = MSG_LOG.UXR"
     " WHERE EXISTS (SELECT 1 FROM MSG_FLDR WHERE MSG_FLDR.UR = MSG_LOG.UR AND FLDR_CODE = 'SENTBOX')",
@@ -120,17 +121,17 @@ const Activity auditLog {"CAP_VEXO_ALOG", "CAP_LOG_TITLE", "MSG_NO_RECORD", "CAP
 std::vector<Criterion> criteriaOf(const Activity &activity)
 {
     return {
-        {"dtmpkrDate", activity.dates, activity.date, Find::Range, "", 0, false, 6},
-        {"dtmpkrShipDate", "CAP_FIND_SHIP_DATE", "M_CM.SHIP_DATE", Find::Range, "", 0, false, 6},
-        {"edtSenderID", "CAP_SID", "M_CM.SID", Find::Pattern},
-        {"edtUMR", "CAP_UMR", "M_CM.UMR", Find::Pattern},
-        {"cmbxStatement", "CAP_STATEMENT", "M_CM.STATEMENT", Find::Code, "STATEMENT"},
-        {"cmbxTxprtMode", "CAP_TXPRT_MODE", "M_CM.TXPRT_MODE", Find::Code, "TXPRT_MODE"},
-        {"edtManRefNo", "CAP_FIND_MFT_REF_NO", "M_CM.MFT_REF_NO", Find::Pattern},
-        {"edtVesselID", "CAP_VESSEL_ID", "M_CM.VESSEL_ID", Find::Pattern},
-        {"edtCallSign", "CAP_CALL_SIGN", "M_CM.CALL_SIGN", Find::Pattern},
-        {"edtVesselName", "CAP_VESSEL_NAME", "M_CM.VESSEL_NAME", Find::Pattern},
-        {"cmbxIOBound", "CAP_IO_BOUND", "M_CM.IO_BOUND", Find::Code, "IO_BOUND"},
+        {"dtmpkr%Date", activity.dates, activity.date, Find::Range, "", 0, false, 6},
+        {"dtmpkr%ShipDate", "CAP_FIND_SHIP_DATE", "M_CM.SHIP_DATE", Find::Range, "", 0, false, 6},
+        {"edt%SenderID", "CAP_SID", "M_CM.SID", Find::Pattern},
+        {"edt%UMR", "CAP_UMR", "M_CM.UMR", Find::Pattern},
+        {"cmbx%Statement", "CAP_STATEMENT", "M_CM.STATEMENT", Find::Code, "STATEMENT"},
+        {"cmbx%TxprtMode", "CAP_TXPRT_MODE", "M_CM.TXPRT_MODE", Find::Code, "TXPRT_MODE"},
+        {"edt%ManRefNo", "CAP_FIND_MFT_REF_NO", "M_CM.MFT_REF_NO", Find::Pattern},
+        {"edt%VesselID", "CAP_VESSEL_ID", "M_CM.VESSEL_ID", Find::Pattern},
+        {"edt%CallSign", "CAP_CALL_SIGN", "M_CM.CALL_SIGN", Find::Pattern},
+        {"edt%VesselName", "CAP_VESSEL_NAME", "M_CM.VESSEL_NAME", Find::Pattern},
+        {"cmbx%IOBound", "CAP_IO_BOUND", "M_CM.IO_BOUND", Find::Code, "IO_BOUND"},
     };
 }
 
@@ -140,31 +141,36 @@ public:
     ActivityWindow(const Activity &activity, QWidget *parent);
 
 private:
+    QString control(const char *pattern) const { return QString(pattern).replace('%', m_activity.name); }
+    QString text(const char *field) const { return m_box->text(control(field)); }
     void reset();
     void print();
 
     const Activity &m_activity;
-    const std::vector<Criterion> m_criteria;
+    QList<QByteArray> m_names; // of the fields, for as long as the box lives
     SearchBox *m_box;
 };
 
-ActivityWindow::ActivityWindow(const Activity &activity, QWidget *parent)
-    : QDialog(parent), m_activity(activity), m_criteria(criteriaOf(activity))
+ActivityWindow::ActivityWindow(const Activity &activity, QWidget *parent) : QDialog(parent), m_activity(activity)
 {
     setObjectName("frmActivity");
     setWindowTitle(texts(activity.window));
     auto *layout = new QVBoxLayout(this);
-    m_box = new SearchBox({.criteria = m_criteria, .find = "", .reset = ""}, texts, voyageCodes);
+    std::vector<Criterion> criteria = criteriaOf(activity);
+    for (Criterion &criterion : criteria)
+        criterion.control = m_names.emplace_back(control(criterion.control).toLatin1()).constData();
+    m_box = new SearchBox({.criteria = criteria, .find = "", .reset = ""}, texts, voyageCodes);
     layout->addWidget(m_box);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    buttons->button(QDialogButtonBox::Close)->setObjectName(control("btn%RptClose"));
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     const auto button = [&](const char *name, auto run) {
-        QPushButton *button = addButton(buttons, name);
+        QPushButton *button = addButton(buttons, control(name).toLatin1());
         connect(button, &QPushButton::clicked, this, [this, run] { guarded([&] { (this->*run)(); }); });
         return button;
     };
-    QPushButton *print = button("btnRptPrint", &ActivityWindow::print);
-    button("btnRptReset", &ActivityWindow::reset);
+    QPushButton *print = button("btn%RptPrint", &ActivityWindow::print);
+    button("btn%RptReset", &ActivityWindow::reset);
     layout->addWidget(buttons);
     print->setDefault(true); // Enter in a field prints
     setMinimumWidth(620);
@@ -175,19 +181,19 @@ ActivityWindow::ActivityWindow(const Activity &activity, QWidget *parent)
 void ActivityWindow::reset()
 {
     m_box->reset();
-    for (const char *date : {"dtmpkrDateFrom", "dtmpkrDateTo"})
-        m_box->setText(date, today());
+    for (const char *date : {"dtmpkr%DateFrom", "dtmpkr%DateTo"})
+        m_box->setText(control(date), today());
 }
 
 void ActivityWindow::print()
 {
-    for (const char *date : {"dtmpkrDateFrom", "dtmpkrDateTo"}) // the one range that is always asked for
-        if (m_box->text(date).isEmpty())
-            m_box->setText(date, today());
+    for (const char *date : {"dtmpkr%DateFrom", "dtmpkr%DateTo"}) // the one range that is always asked for
+        if (text(date).isEmpty())
+            m_box->setText(control(date), today());
     const Where where = m_box->search().where.notIn("M_CM.SID", Host::instance().data->hiddenCompanies("VEXO"));
-    const auto date = [&](const char *control) { return dateFromText(m_box->text(control)); };
-    const QDate from = date("dtmpkrDateFrom"), to = date("dtmpkrDateTo"), shipTo = date("dtmpkrShipDateTo");
-    if (from > to || (shipTo.isValid() && date("dtmpkrShipDateFrom") > shipTo))
+    const auto date = [this](const char *field) { return dateFromText(text(field)); };
+    const QDate from = date("dtmpkr%DateFrom"), to = date("dtmpkr%DateTo"), shipTo = date("dtmpkr%ShipDateTo");
+    if (from > to || (shipTo.isValid() && date("dtmpkr%ShipDateFrom") > shipTo))
         return ShowMessageC(texts("MSG_INV_DATE_RANGE"));
     const Rows rows = Connection::instance().read(m_activity.sql + (" AND " + where.sql()) + " ORDER BY " + m_activity.order,
         where.values(), {"M_CM", "M_ACK", "MSG_LOG", "CMPY"});

@@ -141,6 +141,10 @@ TEST_F(DeletionOfBills, Statement2HasNoEstimatedDate)
         EXPECT_TRUE(page().save());
         EXPECT_EQ(header().text("ACTEST"), "A");
         EXPECT_FALSE(page().form().isShown("dbchxEstimate")) << stored;
+        for (const auto &[control, value] : {std::pair {"wdbcmbxStatement", "1"}, {"dbchxEstimate", "E"}, {"wdbcmbxStatement", "2"}})
+            page().form().enter(control, value);
+        EXPECT_FALSE(page().form().isShown("dbchxEstimate")) << "estimated after the save";
+        page().cancel();
         EXPECT_TRUE(openWindow("EMDL01")->close());
     }
 }

@@ -25,7 +25,7 @@ void nameVoyage(RecordPage &page)
     const QString actual = f.headerIs("STATEMENT", {"2"}) ? texts("CAP_ACTUAL") : QString();
     page.form().setCaption("wShipDate", texts(outbound(f) ? "CAP_DEPARTURE_DT" : "CAP_ARRIVAL_DT", actual));
     // Only a save takes the tick away: it is back with statement 1 when the user has merely passed by the other one.
-    if (!actual.isEmpty() && page.rows().original("STATEMENT") != "2")
+    if (!actual.isEmpty() && (page.rows().original("STATEMENT") != "2" || page.rows().original("ACTEST") == "A"))
         page.form().setShown("dbchxEstimate", false);
 }
 

@@ -60,7 +60,7 @@ QString GetUMRCheckDigit(const QString &UMR)
 {
     int sum = 0;
     for (int i = 0; i < qMin<qsizetype>(13, UMR.size()); ++i)
-        sum += qMax(0, Get36(UMR.at(i))) * (14 - i);
+        sum += Get36(UMR.at(i)) * (14 - i);
     const int rest = sum % 11;
     return rest == 0 ? "B" : rest == 1 ? "A" : QString::number(11 - rest);
 }

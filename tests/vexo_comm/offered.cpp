@@ -18,8 +18,9 @@ TEST_F(OfferedTest, TextsAreWhatTheirCallersExpect)
 {
     const std::pair<QString, const char *> cases[] {{common.GetTxprtCode("Ocean"), "1"}, {common.GetTxprtCode("River"), "8"},
         {common.GetTxprtCode("ocean"), ""}, {common.GetIOBoundCode("Inbound"), "I"}, {common.GetIOBoundCode("Outbound"), "O"},
-        {common.GetIOBoundCode(""), ""}, {GetUMRCheckDigit("6M07CLZI10001"), "7"}, {GetUMRCheckDigit("00000000000009"), "B"},
-        {GetUMRCheckDigit("0000000000006"), "A"}, {GetUMRCheckDigit("1000000000000"), "8"}};
+        {common.GetIOBoundCode(""), ""}, {GetUMRCheckDigit("6M07CLZI10001"), "7"}, {GetUMRCheckDigit("6m07CLZI10001"), "9"},
+        {GetUMRCheckDigit("00000000000009"), "B"}, {GetUMRCheckDigit("0000000000006"), "A"},
+        {GetUMRCheckDigit("1000000000000"), "8"}};
     for (const auto &[text, expected] : cases)
         EXPECT_EQ(text, expected);
 }

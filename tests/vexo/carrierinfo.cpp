@@ -138,6 +138,14 @@ TEST_F(CarrierInformationTest, AFindingLeadsToTheFieldOfItsAgent)
     EXPECT_EQ(window->focusWidget()->objectName(), "wdbedtAgentTel");
 }
 
+TEST_F(CarrierInformationTest, AMissingTransportModePointsAtAllOfThem)
+{
+    for (const Finding &finding : validateMessage({"EMCI01", {"S"}}).findings)
+        if (finding.position.Control.endsWith("_MODE"))
+            window->showFinding(finding.position);
+    EXPECT_TRUE(window->findChild<QLabel *>("lblTxprtMode")->font().bold());
+}
+
 // The next agent gets the number of the one that is removed.
 TEST_F(CarrierInformationTest, TheFindingsOfARemovedAgentLeadToNoOther)
 {

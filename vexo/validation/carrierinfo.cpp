@@ -37,7 +37,7 @@ constexpr Rule carrier[] {
     {CI, "AA_CR_CODE", {}, english, "CARRIER_CODE_AA"},
     {CI, "KCRC_CR_CODE", {of("RAIL_MODE", is("True"))}, blank, "2261"},
     {CI, "KCRC_CR_CODE", {}, english, "CARRIER_CODE_KCRC"},
-    {CI, "AIR_MODE", {of("RIVER_MODE", isNot("True")), of("RAIL_MODE", isNot("True")), of("OCEAN_MODE", isNot("True"))},
+    {CI, "OCEAN_MODE", {of("RIVER_MODE", isNot("True")), of("AIR_MODE", isNot("True")), of("RAIL_MODE", isNot("True"))},
         isNot("True"), "2300"},
     {CI, "CR_NAME", {}, blank, "2400"},
     {CI, "CR_NAME", {}, english, "CARRIER_NAME"},

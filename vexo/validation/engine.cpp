@@ -226,7 +226,7 @@ void Run::examine(const BoundLevel &bound, const Record &outer, Node &node)
 bool Run::apply(const std::vector<BoundRule> &rules, const Record &record, Node &node, const TNodePosData &position, int records)
 {
     bool reported = false;
-    QString last; // the field and the fault
+    QString last; // field and text of the last finding
     for (const BoundRule &bound : rules) {
         const Rule &rule = *bound.rule;
         if (bound.independent)
@@ -250,8 +250,9 @@ bool Run::apply(const std::vector<BoundRule> &rules, const Record &record, Node 
         QString text = say(rule.text.key.text(), arguments);
         if (!message.isEmpty())
             text = texts("FIELD_AND_FAULT", text, message);
-        const QString fault = rule.field.text() + text;
-        if (std::exchange(last, fault) == fault) // neither the letters of a telephone number nor its form allow a character
+        // A telephone number has a rule for its letters and one for its form: both may refuse the same characters.
+        const QString found = rule.field.text() + text;
+        if (std::exchange(last, found) == found)
             continue;
         if (rule.order & inSection)
             node.outer->beside << Finding {node.depth, text, place};

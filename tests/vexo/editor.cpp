@@ -637,6 +637,21 @@ TEST_F(EditorTest, AnAmendmentThatAColleagueHasTurnedMarksNothing)
     }
 }
 
+// Each takes the marks back, also that of the record which is open here.
+TEST_F(EditorTest, APageThatIsOpenWhileCustomsAcknowledgeIsSavedAndMarked)
+{
+    ASSERT_TRUE(openCargoManifest("U")->moveTo(bill3));
+    for (const char *reference : {"FIRST", "SECOND"}) {
+        common.recordTransmission(key);
+        EXPECT_EQ(marked(), "");
+        for (const char *end : {"A", "B"}) {
+            page().form().enter("wdbedtMRefer", QString(reference) + end);
+            EXPECT_TRUE(page().save());
+            EXPECT_EQ(marked(), "M_MASTER3");
+        }
+    }
+}
+
 TEST_F(EditorTest, CaptionsNameTheHouseReferences)
 {
     insertData("M_CNSGNT", {{"UMR", "U"}, {"MASTER_ID", 3}, {"CON_ID", 7}, {"HSE_REF1", "A"}, {"HSE_REF3", "C"}});

@@ -84,10 +84,14 @@ QString textOf(const CodeList &list, const QString &code)
     return {};
 }
 
+// Not among the page's own rows: customs' answer or a colleague may have changed the mark since they were read.
 void markAmended(RecordPage &page, Transaction &)
 {
-    if (page.editor().isAmendment() && !page.rows().toBool("AMEND"))
-        page.rows().setValue("AMEND", true);
+    if (!page.editor().isAmendment())
+        return;
+    const MessageKey &message = page.editor().message();
+    const QString table = message.table(page.spec().table);
+    updateData(table, {{"AMEND", true}}, recordRow(message, table, page.numbers()));
 }
 
 }

@@ -637,18 +637,19 @@ TEST_F(EditorTest, AnAmendmentThatAColleagueHasTurnedMarksNothing)
     }
 }
 
-// Each takes the marks back, also that of the record which is open here.
-TEST_F(EditorTest, APageThatIsOpenWhileCustomsAcknowledgeIsSavedAndMarked)
+// He makes an amendment again of a first statement 2.
+TEST_F(EditorTest, ABillThatAColleagueHasMarkedMeanwhileIsSaved)
 {
+    common.recordTransmission(key);
+    updateData("M_CM", {{"STATEMENT", "2"}}, key.where());
+    updateData("M_MASTER", {{"MASTER_REF", "NEW"}}, key.where().is("MASTER_ID", 3));
     ASSERT_TRUE(openCargoManifest("U")->moveTo(bill3));
-    for (const char *reference : {"FIRST", "SECOND"}) {
-        common.recordTransmission(key);
-        EXPECT_EQ(marked(), "");
-        for (const char *end : {"A", "B"}) {
-            page().form().enter("wdbedtMRefer", QString(reference) + end);
-            EXPECT_TRUE(page().save());
-            EXPECT_EQ(marked(), "M_MASTER3");
-        }
+    updateData("M_CM", {{"STATEMENT", "1"}}, key.where());
+    common.renewAmendments(key.header(), 4);
+    for (const char *reference : {"ONE", "TWO"}) {
+        page().form().enter("wdbedtMRefer", reference);
+        EXPECT_TRUE(page().save());
+        EXPECT_EQ(marked(), "M_MASTER3");
     }
 }
 

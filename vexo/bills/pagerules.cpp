@@ -84,7 +84,7 @@ QString textOf(const CodeList &list, const QString &code)
     return {};
 }
 
-// Not among the page's own rows: customs' answer or a colleague may have changed the mark since they were read.
+// Not among the page's own rows: a colleague who turns the manifest changes marks, too.
 void markAmended(RecordPage &page, Transaction &)
 {
     if (!page.editor().isAmendment())

@@ -203,19 +203,26 @@ void protectServerSettings(const QString &file)
         throw Error(QStringLiteral("%1 can't be written, so its password stays readable. %2").arg(file, reason));
 }
 
-int setUpDatabase()
+// Earlier versions kept marks that files had set in new manifests, and set none on what was added to an amendment.
+static void renewMarks()
 {
-    Transaction t; // another workstation that starts meanwhile waits for its end
-    const int added = createSchema(Connection::instance()) + insertSeed(seedFiles());
-    HostData host;
-    // Manifests written before there was this parameter name no character set, and no window does.
-    updateData("M_CM", {{"COMM_AGREE", host.parameter("SYSTEM", "COMM_ID")}}, {{"COMM_AGREE", ""}});
-    // Earlier versions kept marks that files had set in new manifests, and set none on what was added to an amendment.
     const Where fresh = Where({{"STATEIISENT", false}}).raw("(VERSION <= 1 OR STATEMENT = '2')");
     TVexo_common::clearAmendments(Where().raw("UMR IN (SELECT UMR FROM M_CM" + fresh.clause() + ")", fresh.values()));
     const Where begun = Where().raw("NOT (" + fresh.sql() + ") AND STATUS % 256 IN (1, 3)", fresh.values()); // not signed yet
     for (const Row amendment : selectRows("M_CM", begun))
         TVexo_common::renewAmendments(amendment, 4);
+}
+
+int setUpDatabase()
+{
+    Transaction t; // another workstation that starts meanwhile waits for its end
+    const bool isUpgrade = !isUpToDate();
+    const int added = createSchema(Connection::instance()) + insertSeed(seedFiles());
+    HostData host;
+    // Manifests written before there was this parameter name no character set, and no window does.
+    updateData("M_CM", {{"COMM_AGREE", host.parameter("SYSTEM", "COMM_ID")}}, {{"COMM_AGREE", ""}});
+    if (isUpgrade)
+        renewMarks();
     host.setParameter("SYSTEM", "DATA_VERSION", dataVersion());
     createKeyFile();
     protectServerSettings(ServerBasePath + "dbsvr.ini");

@@ -49,6 +49,7 @@ TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionS
     insertData("M_MASTER", {{"UMR", "SENT"}, {"MASTER_ID", 2}});
     insertData("M_CM_HISTORY", {{"UMR", "SENT"}, {"VERSION", 1}});
     insertData("M_MASTER_HISTORY", {{"UMR", "SENT"}, {"VERSION", 1}, {"MASTER_ID", 1}});
+    HostData().setParameter("SYSTEM", "DATA_VERSION", "1");
     EXPECT_EQ(setUpDatabase(), 0);
     EXPECT_EQ(selectRow("M_CM", {}).text("COMM_AGREE"), "ENG");
     EXPECT_EQ(selectRows("M_MASTER", {{"AMEND", true}}).values("MASTER_ID"), QVariantList({2}));

@@ -522,6 +522,25 @@ TEST_F(EditorTest, ABranchThatIsOpenedShowsWhatColleaguesAddedAndWhereTheyAre)
     EXPECT_EQ(tree->currentIndex(), outline->shown(item1.cut(4)));
 }
 
+// The user stands in the folder of the only one.
+TEST_F(EditorTest, ARecordThatAColleagueHasDeletedLeadsToWhatIsLeftAboveIt)
+{
+    openCargoManifest("U")->moveTo(item1.parent());
+    for (const bool inList : {false, true}) {
+        deleteRecords(cargoManifest, key, {3, 1}, {1, 2});
+        MessageAnswers answers {mrOk};
+        if (inList)
+            page<ListPage>().open();
+        else
+            frmCargoManifest->moveTo(item1);
+        EXPECT_EQ(answers.messages(), QStringList("Another user has deleted this record."));
+        EXPECT_EQ(frmCargoManifest->node(), item1.cut(4));
+        insertRecord(cargoManifest, key, 2, {3, 1}, {});
+        frmCargoManifest->refresh();
+        frmCargoManifest->moveTo(item1.parent());
+    }
+}
+
 TEST_F(EditorTest, ARecordThatAListNamesIsOpenedInTheOutline)
 {
     openCargoManifest("U");

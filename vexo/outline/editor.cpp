@@ -229,6 +229,8 @@ bool ManifestEditor::enter(const NodePath &node, bool isHeaderFresh)
     }
     if (refusal) {
         MessageDlgC(texts(refusal), mtWarning);
+        if (const NodePath above = nodeLeft(); above != m_node && above != node)
+            enter(above); // the folder that is shown went with its last record
         return false;
     }
     if (EditorPage *left = page())

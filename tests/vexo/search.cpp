@@ -161,6 +161,9 @@ TEST_F(SearchTest, TheOrderOfItsBillsAndContainersEndsWithASearch)
 {
     insertRows("M_CM", {"UMR", "MFT_REF_NO"}, {{"A", "V2"}, {"B", "V1"}, {"C", "V3"}});
     insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"A", "N3"}, {"B", "N1"}, {"C", "N2"}});
+    insertRows("M_MASTER", {"UMR", "MASTER_ID"}, {{"A", 1}, {"B", 1}, {"C", 1}});
+    insertRows("M_CNSGNT", {"UMR", "MASTER_ID", "CON_ID", "CNOR_NAME", "HSE_REF1"},
+        {{"A", 1, 1, "P2", "H"}, {"B", 1, 1, "P3", "H"}, {"C", 1, 1, "P1", "H"}});
     auto *grid = explorer.findChild<MessageGrid *>();
     const auto shown = [&] {
         QString umrs;
@@ -188,6 +191,15 @@ TEST_F(SearchTest, TheOrderOfItsBillsAndContainersEndsWithASearch)
     explorer.refresh();
     EXPECT_TRUE(grid->isColumnShown("CNTNR_NO")); // for the click that sorts it the other way
     emit dckfrmSearch->closeAsked();
+    EXPECT_EQ(shown(), "BAC");
+    panel("EMCM01").setText("cmbxCMModUID", {});
+    dckfrmSearch->setText("edtCnorName", "P*");
+    emit dckfrmSearch->asked();
+    sortBy("CNOR_NAME");
+    EXPECT_EQ(shown(), "CAB");
+    dckfrmSearch->setText("edtCnorName", {});
+    dckfrmSearch->setText("edtHseRef", "H"); // reads the consignors, too, but doesn't show them
+    emit dckfrmSearch->asked();
     EXPECT_EQ(shown(), "BAC");
     grid->saveLayouts();
     ListLayouts stored;

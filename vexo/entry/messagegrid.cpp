@@ -70,12 +70,15 @@ void MessageGrid::open(const QString &messageType, const MessageSearch &search, 
         }
     // The order of messages in lines isn't kept, nor that by a column which only the search shows: it lasts as long as they do.
     const QHeaderView *header = horizontalHeader();
-    if (const int sorted = &list == m_list->layout() ? header->sortIndicatorSection() : -1; sorted >= 0)
-        if (const QString field = list.columns.at(sorted).field;
-            inLines || searchedColumns(::messageType(messageType), search).contains(field)) {
+    if (const int sorted = &list == m_list->layout() ? header->sortIndicatorSection() : -1; sorted >= 0) {
+        const QString field = list.columns.at(sorted).field;
+        const qsizetype place = searchedColumns(::messageType(messageType), search).indexOf(field);
+        const bool isNamed = place >= 0 && place < search.columns().size(); // these come first
+        if (inLines || isNamed || (place >= 0 && isWanted(field))) {
             sort = field;
             order = header->sortIndicatorOrder();
         }
+    }
 
     const bool another = &list != m_list->layout();
     QScopedValueRollback loading(m_loading, true);

@@ -11,6 +11,7 @@ const Texts texts("transport.lng");
 constexpr int generalStatus = 0xFF;
 
 constexpr auto changeStatus = TVexo_common::ChangeStatus;
+constexpr char lookedAt[] = "(STATUS & 10) <> 0 AND (STATUS & 12) <> 4"; // validated or sent, and not in the outbox
 
 // What a user knows an outgoing message by.
 QString nameOf(const MessageKey &message)
@@ -18,100 +19,134 @@ QString nameOf(const MessageKey &message)
     return messageType(message.type).sharesTables() ? message.header().text("UMR") : message.values.first().toString();
 }
 
-// "Acknowledged" would hide what the customs service wants now.
-void changeManifest(int on, int off, const Where &manifest)
-{
-    const int acknowledged = SetGenStatus(gsACK, SetGenStatus(gsPrepared, 0));
-    changeStatus(
-        "M_CM", 0, generalStatus, Where(manifest).raw(QStringLiteral("(STATUS & %1) = %2").arg(generalStatus).arg(acknowledged)));
-    changeStatus("M_CM", on, off, manifest);
-}
-
 // ---------------------------------------------------------------- what a message answers
 
-// Marks what customs asked as answered, or takes that back.
-void markAnswered(const MessageType &asked, const QString &reference, const Row &reply, bool answered)
+// Messages of customs, of one type.
+struct Received
 {
-    const Where question = Where().is(asked.party, reply.value("SID")).is(asked.reference, reference);
-    changeStatus(asked.table, answered ? esReplied : 0, answered ? 0 : esReplied, question);
-    if (QLatin1String(asked.code) != QLatin1String("EMQU01"))
-        return;
-    const QVariant editor = reply.value(reply.isNull("MODIFIEDUID") ? "CREATEDUID" : "MODIFIEDUID");
-    updateData("M_GQUERY", {{"RESP_UID", answered ? editor : QVariant()}}, question);
-    const QVariant umr = selectRow("M_GQUERY", question).value("UMR");
-    const bool open = countRows("M_GQUERY",
-        Where {{"RID", reply.value("SID")}, {"UMR", umr}, {"DELETED", 0}}.raw(
-            QStringLiteral("(STATUS & %1) = 0").arg(esReplied)));
-    changeStatus("M_CM", (answered ? esReplied : 0) | (open ? esQueried : 0), (answered ? 0 : esReplied) | (open ? 0 : esQueried),
-        {{"UMR", umr}, {"SID", reply.value("SID")}});
+    const MessageType &type;
+    Where rows;
+};
+
+// The reference itself and those that it reminds of: the fourth character counts the reminders.
+QVariantList remindedOf(const QString &reference)
+{
+    QVariantList references {reference};
+    const char reminder = reference.size() > 3 ? reference.at(3).toLatin1() : 0;
+    for (char earlier = '0'; earlier < reminder; ++earlier)
+        references << QString(reference).replace(3, 1, QChar(earlier));
+    return references;
 }
 
-// What an acknowledged version has answered before stays answered, whatever becomes of a later one.
-void markReferences(const MessageKey &message, const Row &header, bool answered)
+// The references that a manifest, or empty containers, answer. Each version repeats the answers of those before it, which say
+// nothing to a question that customs have changed since.
+Rows answeredReferences(const MessageKey &message, int version)
 {
-    const QString table = message.table("REF");
-    for (const Row reference : selectRows(table, message.where())) {
-        const MessageType *asked = answeredType(reference.text("RESPONSE_IND"));
-        const Where before = message.where().is("REF_NO", reference.value("REF_NO"));
-        if (asked && (answered || countRows(table + "_HISTORY", before) == 0))
-            markAnswered(*asked, reference.text("REF_NO"), header, answered);
+    const QString key = messageType(message.type).key, reference = message.table("REF"), answer = message.table("QRYDTL");
+    const QString isNew =
+        "RESPONSE_IND <> 'Q' OR EXISTS (SELECT 1 FROM %1 A WHERE A.%2 = %3.%2 AND A.QUERY_REF_NO = REF_NO"
+        " AND A.RESPONSE <> COALESCE(A.OUTDATED, '') AND NOT EXISTS (SELECT 1 FROM %1_HISTORY B WHERE B.%2 = A.%2"
+        " AND B.QUERY_REF_NO = A.QUERY_REF_NO AND B.QUERY_ITEMNO = A.QUERY_ITEMNO AND B.VERSION = ?"
+        " AND B.RESPONSE = A.RESPONSE))";
+    return selectRows(reference, message.where().raw("(" + isNew.arg(answer, key, reference) + ")", {version - 1}));
+}
+
+// An acknowledgement names the items of the notice. What customs have added since is still to be acknowledged.
+Where acknowledgedNotice(const Row &receipt)
+{
+    Where notice {{"RID", receipt.value("SID")}, {"DN_REFNO", receipt.value("REF_NO")}};
+    const QStringList named = receipt.text("DN_SERIALS").split('\n');
+    const Where missing = Where()
+                              .notIn("ITEM.SERIALNO", QVariantList(named.begin(), named.end()))
+                              .raw("ITEM.RID = M_DN.RID AND ITEM.DN_REFNO = M_DN.DN_REFNO"
+                                   " AND COALESCE(ITEM.ADDEDDT, M_DN.RECEIVEDDT) <= M_DN.RECEIVEDDT");
+    return notice.raw("NOT EXISTS (SELECT 1 FROM M_DNDTL ITEM" + missing.clause() + ")", missing.values());
+}
+
+std::vector<Received> answeredBy(const MessageKey &message, const Row &header)
+{
+    std::vector<Received> answered;
+    if (message.type == "EMDR01") {
+        answered.push_back({messageType("EMDN01"), acknowledgedNotice(header)});
+        if (!header.text("RV_SERIAL").isEmpty())
+            answered.push_back({messageType("EMRV01"),
+                {{"RID", header.value("SID")}, {"DN_REFNO", header.value("REF_NO")}, {"SERIAL_NO", header.value("RV_SERIAL")}}});
+    } else if (message.type == "EMCM01" || message.type == "EMMT01" || message.type == "EMQR01") {
+        const Rows references =
+            message.type == "EMQR01" ? selectRows("M_QR", message.where()) : answeredReferences(message, header.toInt("VERSION"));
+        for (const Row reference : references)
+            if (const MessageType *type = answeredType(reference.text("RESPONSE_IND")))
+                answered.push_back({*type,
+                    Where().is(type->party, header.value("SID")).in(type->reference, remindedOf(reference.text("REF_NO")))});
+    }
+    return answered;
+}
+
+// The interchanges that answer a message of customs stand in its ACKSENT, a comma between them, and "-" for an answer that a
+// user knows of. So what one has achieved isn't taken back with another. It answers nothing that came after it was signed.
+void noteAnswers(const MessageKey &message, const Row &header, const Row &entry)
+{
+    const QVariant editor = header.value(header.isNull("MODIFIEDUID") ? "CREATEDUID" : "MODIFIEDUID");
+    for (const Received &answered : answeredBy(message, header)) {
+        const QString table = answered.type.table;
+        const Where inTime = Where(answered.rows)
+                                 .raw(QStringLiteral("COALESCE((SELECT MIN(UR) FROM MSG_LOG WHERE MSG_LOG.SID = 'GOVERNMENT'"
+                                                     " AND MSG_LOG.RID = %1.RID AND MSG_LOG.ICR = %1.ICR), 0) < ?")
+                                          .arg(table),
+                                     {entry.value("UR")});
+        Connection::instance().run("UPDATE " + table + " SET ACKSENT = CASE WHEN ACKSENT <> '' THEN ACKSENT || ','"
+                + QStringLiteral(" WHEN (STATUS & %1) <> 0 THEN '-,' ELSE '' END || ?").arg(esReplied) + inTime.clause(),
+            QVariantList {entry.value("ICR")} + inTime.values());
+        if (!*answered.type.indicator)
+            continue;
+        changeStatus(answered.type.table, esReplied, 0, inTime);
+        if (Catalogue::instance().table(table).has("RESP_UID"))
+            updateData(table, {{"RESP_UID", editor}}, inTime);
+        TVexo_common::renewGovtStatus(answered.type, answered.rows);
     }
 }
 
-// Answers go out once, with the interchange that they were signed for. Until version 1.0 nobody noted which.
-void markSubmitted(const Where &answers, const QVariant &interchange, bool submitted)
+// A response in words that is refused takes along what it has said before: customs lack a part of it.
+void takeBackAnswers(const MessageKey &message, const Row &entry)
 {
+    const QVariant interchange = entry.value("ICR");
+    const QVariantList refused = message.type == "EMQR01"
+        ? selectRows("MSG_LOG", message.inLog().compare("UR", "<=", entry.value("UR"))).values("ICR")
+        : QVariantList {interchange};
+    for (const MessageType &type : messageTypes()) {
+        if (type.outgoing)
+            continue;
+        const Where answered = Where()
+                                   .is(type.party, entry.value("SID"))
+                                   .raw("',' || ACKSENT || ',' LIKE ?", {"%," + interchange.toString() + ",%"});
+        QMap<QString, QList<MessageKey>> alike; // by what answers them
+        for (const Row row : selectRows(type.table, answered))
+            alike[row.text("ACKSENT")] << MessageKey::of(type.code, row);
+        for (const auto &[interchanges, messages] : alike.asKeyValueRange()) {
+            QStringList left = interchanges.split(',');
+            left.removeIf([&](const QString &one) { return refused.contains(one); });
+            const Where rows = MessageKey::anyOf(messages);
+            updateData(type.table, {{"ACKSENT", left.join(',')}}, rows);
+            if (!left.isEmpty() || !*type.indicator)
+                continue;
+            changeStatus(type.table, 0, esReplied, rows);
+            if (Catalogue::instance().table(type.table).has("RESP_UID"))
+                updateData(type.table, {{"RESP_UID", {}}}, rows);
+            TVexo_common::renewGovtStatus(type, rows);
+        }
+    }
+}
+
+// Answers in words go out once, with the interchange that they were signed for. Until version 1.0 nobody noted which. The response
+// can be signed again for one that customs lack.
+void markSubmitted(const MessageKey &response, const QVariant &interchange, bool submitted)
+{
+    const Where answers = response.where().isNot("QRY_RESPONSE", "");
     const bool noted = countRows("M_QRDTL", Where(answers).is("ICR", interchange));
     updateData("M_QRDTL", {{"SUBMITTED", submitted}, {"ICR", interchange}},
         Where(answers).is("SUBMITTED", !submitted).is("ICR", noted ? interchange : QVariant()));
-}
-
-// A response that was sent can be signed again for an answer that customs lack.
-void reopen(const Where &response)
-{
-    changeStatus("M_QR", 0, generalStatus & ~SetGenStatus(gsPrepared, 0), Where(response).raw("(STATUS & 8) <> 0")); // sent
-}
-
-Where answersIn(const MessageKey &response)
-{
-    return response.where().isNot("QRY_RESPONSE", "");
-}
-
-void markAnswers(const MessageKey &message, const Row &header, const QVariant &interchange, bool answered)
-{
-    if (message.type == "EMCM01" || message.type == "EMMT01") {
-        markReferences(message, header, answered);
-    } else if (message.type == "EMQR01") {
-        markSubmitted(answersIn(message), interchange, answered);
-        const bool open = countRows("M_QRDTL", answersIn(message).is("SUBMITTED", false));
-        if (open)
-            reopen(message.where());
-        if (const MessageType *asked = answeredType(header.text("RESPONSE_IND")))
-            markAnswered(*asked, header.text("REF_NO"), header, answered && !open);
-    } else if (message.type == "EMDR01") {
-        const Fields sent {{"ACKSENT", answered ? interchange : QVariant()}};
-        const Where notice {{"RID", header.value("SID")}, {"DN_REFNO", header.value("REF_NO")}};
-        updateData("M_DN", sent, notice);
-        if (!header.text("RV_SERIAL").isEmpty())
-            updateData("M_RV", sent, Where(notice).is("SERIAL_NO", header.value("RV_SERIAL")));
-    }
-}
-
-// Customs refuse an interchange whose message has changed since, or was sent again. What a later one repeats stays answered.
-void takeBack(const MessageKey &message, const Row &header, const Row &entry)
-{
-    const QVariant interchange = entry.value("ICR");
-    if (message.type == "EMQR01") {
-        markSubmitted(answersIn(message), interchange, false);
-        const bool inWords = countRows("M_QRDTL", answersIn(message));
-        const bool stands = inWords ? countRows("M_QRDTL", answersIn(message).is("SUBMITTED", false)) == 0
-                                    : IsGeneralStatus(gsSent, header.toInt("STATUS"));
-        if (!stands)
-            markAnswers(message, header, interchange, false);
-    } else if (message.type == "EMDR01") {
-        for (const char *table : {"M_DN", "M_RV"})
-            updateData(table, {{"ACKSENT", {}}}, {{"RID", entry.value("SID")}, {"ACKSENT", interchange}});
-    }
+    if (countRows("M_QRDTL", Where(answers).is("SUBMITTED", false)))
+        changeStatus("M_QR", 0, generalStatus & ~SetGenStatus(gsPrepared, 0), response.where().raw("(STATUS & 8) <> 0")); // sent
 }
 
 // ---------------------------------------------------------------- sending
@@ -135,6 +170,22 @@ void release(const QString &copy, const QString &target)
     QFile::remove(copy);
 }
 
+int sentStatus(int status)
+{
+    status &= ~generalStatus;
+    for (const TGenStatus step : {gsPrepared, gsCompleted, gsSigned, gsSent})
+        status = SetGenStatus(step, status);
+    return status;
+}
+
+// Customs have what the message answers.
+void arrive(const MessageKey &message, const Row &header, const Row &entry)
+{
+    if (message.type == "EMQR01")
+        markSubmitted(message, entry.value("ICR"), true);
+    noteAnswers(message, header, entry);
+}
+
 void send(const Row &entry, const QDir &folder)
 {
     const MessageKey message = MessageKey::ofLog(entry);
@@ -153,14 +204,11 @@ void send(const Row &entry, const QDir &folder)
     transaction.afterRollback([copy] { QFile::remove(copy); });
     const Row header = selectRow(table, message.where());
     const int status = header.toInt("STATUS");
-    int sent = status & ~generalStatus;
-    for (const TGenStatus step : {gsPrepared, gsCompleted, gsSigned, gsSent})
-        sent = SetGenStatus(step, sent);
     if (updateData("MSG_FLDR", {{"FLDR_CODE", "SENTBOX"}}, {{"UR", entry.value("UR")}, {"FLDR_CODE", "OUTBOX"}}) != 1
-        || updateData(table, {{"STATUS", sent}}, message.where().is("STATUS", status)) != 1)
+        || updateData(table, {{"STATUS", sentStatus(status)}}, message.where().is("STATUS", status)) != 1)
         throw texts.error("CHANGING");
     updateData("MSG_LOG", {{"TXMISSIONDT", CurrentDT()}}, {{"UR", entry.value("UR")}});
-    markAnswers(message, header, entry.value("ICR"), true);
+    arrive(message, header, entry);
     release(copy, folder.filePath(name));
     transaction.afterCommit([original] { QFile::remove(original); });
     transaction.commit();
@@ -195,16 +243,13 @@ bool isLatest(const MessageKey &message, const Row &entry)
     return countRows("MSG_LOG", message.inLog().compare("UR", ">", entry.value("UR")).isNot("ICR", "")) == 0;
 }
 
-void refuse(const MessageKey &message, const Row &header, const QVariant &interchange, const Answer &answer)
+void refuse(const MessageKey &message, const Answer &answer)
 {
-    int status = SetGenStatus(gsPrepared, header.toInt("STATUS") & ~generalStatus);
-    if (answer.validated)
-        status = SetGenStatus(gsCompleted, status);
-    updateData(messageType(message.type).table, {{"STATUS", SetGenStatus(answer.status, status)}}, message.where());
-    markAnswers(message, header, interchange, false);
+    const int ready = SetGenStatus(gsPrepared, answer.validated ? SetGenStatus(gsCompleted, 0) : 0);
+    changeStatus(messageType(message.type).table, SetGenStatus(answer.status, ready), generalStatus, message.where());
 }
 
-// An acknowledgement is kept in any case, with what customs say in it or without: reports list it.
+// An acknowledgement is kept in any case, with what customs say in it or without: reports list it by its version. A refusal has none.
 void keepAcknowledgement(const Record &record, const Row &entry, const Row &header, const QDateTime &when)
 {
     std::vector<Record> receipts = record.children;
@@ -218,10 +263,12 @@ void keepAcknowledgement(const Record &record, const Row &entry, const Row &head
             receipt.set("ICR", entry.value("ICR"));
         receipt.set("UMR", entry.value("UXR"));
         if (header.has("VERSION"))
-            receipt.set("VERSION", header.value("VERSION"));
+            receipt.set("VERSION", record.value("RESPONSE_TYPE") == "ACK" ? header.value("VERSION") : QVariant());
         if (!receipt.has("ACK_DATE"))
             receipt.set("ACK_DATE", when);
-        if (countRows("M_ACK", {{"RID", receipt.value("RID")}, {"ICR", receipt.value("ICR")}}) == 0)
+        const Where same {{"RID", receipt.value("RID")}, {"ICR", receipt.value("ICR")}};
+        deleteData("M_ACK", Where(same).is("VERSION", {})); // of a message that has arrived after all
+        if (countRows("M_ACK", same) == 0)
             writeRecord(receipt);
     }
 }
@@ -237,50 +284,36 @@ QString takeAnswer(const Record &record)
     // The run that sent it was killed before it could say so: the next one does.
     if (countRows("MSG_FLDR", {{"UR", entry.value("UR")}, {"FLDR_CODE", "OUTBOX"}}))
         throw texts.error("STILL_SENDING", reference);
-    const QDateTime when = record.has("RESPONSE_DATE") ? record.value("RESPONSE_DATE").toDateTime() : CurrentDT();
-    if (updateData(
-            "MSG_LOG", {{"RESPONSE_TYPE", answer.code}, {"RESPONSE_DATE", when}}, Where(interchange).is("RESPONSE_TYPE", ""))
-        == 0)
+    const QString before = entry.text("RESPONSE_TYPE"), undelivered = "UD";
+    if (before == answer.code)
         return texts("ANSWERED_BEFORE");
+    if (!before.isEmpty() && (before != undelivered || answer.status != gsACK))
+        throw texts.error("ANSWERED_OTHERWISE", reference, before, answer.code);
+    const QDateTime when = record.has("RESPONSE_DATE") ? record.value("RESPONSE_DATE").toDateTime() : CurrentDT();
+    updateData("MSG_LOG", {{"RESPONSE_TYPE", answer.code}, {"RESPONSE_DATE", when}}, interchange);
 
     const MessageKey message = MessageKey::ofLog(entry);
-    const Row header = message.header();
+    const bool latest = isLatest(message, entry);
+    Row header = message.header();
+    if (answer.status != gsACK) {
+        if (message.type == "EMQR01")
+            markSubmitted(message, reference, false);
+        takeBackAnswers(message, entry);
+    } else if (before == undelivered && latest
+        && IsGeneralStatus(gsUndelivered, header.toInt("STATUS"))) { // it has arrived after all
+        updateData(messageType(message.type).table, {{"STATUS", sentStatus(header.toInt("STATUS"))}}, message.where());
+        arrive(message, header, entry);
+        header = message.header();
+    }
     keepAcknowledgement(record, entry, header, when);
     const QString outcome = texts(answer.text, message.type, nameOf(message));
-    if (!IsGeneralStatus(gsSent, header.toInt("STATUS")) || !isLatest(message, entry)) {
-        if (answer.status != gsACK)
-            takeBack(message, header, entry);
+    if (!IsGeneralStatus(gsSent, header.toInt("STATUS")) || !latest)
         return texts("TOO_LATE", outcome);
-    }
     if (answer.status == gsACK)
         TVexo_common::recordTransmission(message);
     else
-        refuse(message, header, reference, answer);
+        refuse(message, answer);
     return outcome;
-}
-
-bool isReleased(const Where &manifest)
-{
-    return countRows("M_DN",
-               Where(manifest).raw("NOT EXISTS (SELECT 1 FROM M_RV WHERE M_RV.RID = M_DN.RID AND M_RV.DN_REFNO = M_DN.DN_REFNO "
-                                   "AND M_RV.RELEASE_TYPE = 'T')"))
-        == 0;
-}
-
-// What the message means for the manifest that it names.
-void markManifest(const MessageType &type, const Row &header)
-{
-    const QString code = type.code;
-    if (code == "EMMD01" || code == "EMOA01" || header.text("UMR").isEmpty())
-        return;
-    const Where named {{"UMR", header.value("UMR")}}, manifest = Where(named).is("SID", header.value("RID"));
-    if (code == "EMQU01")
-        changeManifest(esQueried, esReplied, manifest);
-    else if (code == "EMDN01")
-        changeManifest(esDetained, esReleased | esReplied, manifest);
-    else
-        changeManifest(
-            esReleased, esReplied | (isReleased(Where(named).is("RID", header.value("RID"))) ? esDetained : 0), manifest);
 }
 
 void requireFamily(const Record &record, const QString &family)
@@ -304,20 +337,41 @@ Where named(const Record &detail)
     return same;
 }
 
-// An answer to what is asked in other words now hasn't been given yet. What lies in the archive may have said anything.
-void reopenAnswers(const Record &query, const Rows &before)
+// What is asked in other words now, or about another manifest, hasn't been answered yet. Who has an answer ready looks at it again.
+// What lies in the archive may have said anything.
+void reopenAnswers(const Record &query)
 {
-    const RowIndex asked(before, {"QUERY_ITEMNO"});
+    const QVariant company = query.value("RID"), reference = query.value("QUERY_REF_NO"), UMR = query.value("UMR");
+    const Where former {{"RID", company}, {"QUERY_REF_NO", reference}};
+    const Rows items = selectRows("M_GQRMKS", former), queries = selectRows("M_GQUERY", former, "RECEIVEDDT DESC, ICR DESC");
+    const RowIndex asked(items, {"QUERY_ITEMNO"});
+    const bool moves = !queries.isEmpty() && queries[0].value("UMR") != UMR;
     QVariantList changed;
     for (const Record &item : query.children)
         if (const QVariant number = item.value("QUERY_ITEMNO");
             asked.first({number}).text("REMARKS") != item.value("REMARKS").toString())
             changed << number;
-    if (changed.isEmpty())
+    if (!moves && changed.isEmpty())
         return;
-    const Where response {{"REF_NO", query.value("QUERY_REF_NO")}, {"SID", query.value("RID")}};
-    if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", query.value("ICR")}}, Where(response).in("QUERY_ITEMNO", changed)))
-        reopen(response);
+
+    const Where response {{"REF_NO", reference}, {"SID", company}};
+    if (moves)
+        updateData("M_QR", {{"UMR", UMR}}, Where(response).in("UMR", queries.values("UMR")));
+    if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", query.value("ICR")}},
+            moves ? response : Where(response).in("QUERY_ITEMNO", changed)))
+        changeStatus("M_QR", 0, generalStatus & ~SetGenStatus(gsPrepared, 0), Where(response).raw(lookedAt));
+    for (const char *code : {"EMCM01", "EMMT01"}) {
+        const MessageType &type = messageType(code);
+        const QString answers = type.tableOf("QRYDTL"), key = type.key;
+        const Where ours = Where().raw(QStringLiteral("%1 IN (SELECT %1 FROM %2 WHERE SID = ?)").arg(key, type.table), {company});
+        Connection::instance().run("UPDATE " + answers + " SET OUTDATED = RESPONSE WHERE QUERY_REF_NO = ? AND " + ours.sql(),
+            QVariantList {reference} + ours.values());
+        changeStatus(type.table, 0, SetGenStatus(gsCompleted, 0),
+            Where {{"SID", company}}
+                .raw(QStringLiteral("%1 IN (SELECT %1 FROM %2 WHERE QUERY_REF_NO = ? AND RESPONSE <> '')").arg(key, answers),
+                    {reference})
+                .raw("(STATUS & 12) = 0"));
+    }
 }
 
 // Customs correct a message by another one under its reference. Each detail that it names takes the place of the one that is
@@ -335,10 +389,36 @@ void dropCorrected(const Record &message)
     for (const QString &column : catalogue.link(message.table->name))
         corrected.is(column, message.value(column));
     corrected.anyOf(again);
-    if (message.table->name == "M_GQUERY")
-        reopenAnswers(message, selectRows("M_GQRMKS", corrected));
     for (const Table *table : catalogue.family(message.table->name).mid(1))
         deleteData(table->name, corrected);
+}
+
+// When it came, behind all that came under its reference: the newest holds. A correction, or a voucher, needn't repeat which
+// manifest it is about. What it adds to a notice is detained from then on.
+void complete(const MessageType &type, Record &record)
+{
+    QDateTime now = CurrentDT();
+    const Where same = Where().is(type.party, record.value(type.party)).is(type.reference, record.value(type.reference));
+    for (const char *code : {type.code, type.partner}) {
+        if (!*code)
+            continue;
+        for (const Row before : selectRows(messageType(code).table, same, "RECEIVEDDT DESC, ICR DESC")) {
+            now = qMax(now, before.toDateTime("RECEIVEDDT").addSecs(1));
+            if (record.table->has("UMR") && !record.has("UMR"))
+                record.set("UMR", before.value("UMR"));
+        }
+    }
+    if (!record.has("RECEIVEDDT"))
+        record.set("RECEIVEDDT", now);
+    if (record.table->name != "M_DN")
+        return;
+    const bool isNew = countRows("M_DN", same) == 0;
+    const Rows items = selectRows("M_DNDTL", same);
+    const RowIndex known(items, {"SERIALNO"});
+    for (Record &item : record.children) {
+        const Row before = known.first({item.value("SERIALNO")});
+        item.set("ADDEDDT", before.exists() ? before.value("ADDEDDT") : isNew ? QVariant() : record.value("RECEIVEDDT"));
+    }
 }
 
 QString takeMessage(const MessageType &type, Record record)
@@ -354,9 +434,10 @@ QString takeMessage(const MessageType &type, Record record)
         record.fields.removeIf([&](const auto &field) { return field.first == QLatin1String(ours); });
     record.set("STATUS", 0);
     record.set("DELETED", false);
-    if (!record.has("RECEIVEDDT"))
-        record.set("RECEIVEDDT", CurrentDT());
+    complete(type, record);
 
+    if (record.table->name == "M_GQUERY")
+        reopenAnswers(record);
     dropCorrected(record);
     writeRecord(record);
     const Row header = message.header();
@@ -364,7 +445,7 @@ QString takeMessage(const MessageType &type, Record record)
         {{"SID", "GOVERNMENT"}, {"RID", header.value("RID")}, {"SRVC_ID", "VEXO"}, {"MSG_ID", type.code},
             {"ICR", header.value("ICR")}, {"REF_NO", header.value(type.logReference)},
             {"UXR", *type.logUxr ? header.value(type.logUxr) : QVariant()}});
-    markManifest(type, header);
+    TVexo_common::renewGovtStatus(type, message.where());
     return texts("RECEIVED", QString(type.code), header.text(type.reference));
 }
 

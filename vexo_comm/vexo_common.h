@@ -71,6 +71,9 @@ public:
     int GetStatusIcoIndex(int value) const;
     // Users and other programs change a message's status too, so its bits are changed where they are.
     static void ChangeStatus(const char *table, int on, int off, const Where &where);
+    // What customs want of the manifests that these queries, notices or vouchers name, or of these manifests themselves ("EMCM01").
+    // To be called after any change to such messages.
+    static void renewGovtStatus(const MessageType &type, const Where &messages);
     int SetMsgFunction(const QString &msgType, const QString &UMR, const QString &statement = {}) const; // 9 new, 4 change
     int functionOf(const Row &manifest, const QString &statement = {}) const; // the same of a row that was read already
 

@@ -151,7 +151,7 @@ TEST_F(Transport, CargoIsReleasedWhenEachOfItsNoticesIs)
     EXPECT_EQ(status("M_CM"), esReleased);
     EXPECT_EQ(countRows("M_RVEQPT", {{"DN_REFNO", "D1"}}), 2);
 
-    insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"SID", "S1"}, {"RV_SERIAL", "R3"}, {"STATUS", 7}});
+    insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"SID", "S1"}, {"DN_SERIALS", "1\n"}, {"RV_SERIAL", "R3"}, {"STATUS", 7}});
     file("EMDR01", "D1", "I1");
     EXPECT_TRUE(send());
     EXPECT_EQ(countRows("M_DN", Where().isNot("ACKSENT", "")), 1);

@@ -64,6 +64,8 @@ void TfrmOpenVexoMsg::markReplied(bool replied)
     action({texts, replied ? "SYS_SET_REPLIED" : "SYS_SET_NOT_REPLIED", {name}}, [&](Transaction &) {
         TVexo_common::ChangeStatus(
             type.table, replied ? esReplied : SetGenStatus(gsPrepared, 0), replied ? 0 : esReplied, message.where());
+        updateData(type.table, {{"ACKSENT", {}}}, message.where()); // whatever becomes of what was sent
+        TVexo_common::renewGovtStatus(type, message.where());
     });
     refresh();
 }

@@ -339,25 +339,31 @@ Where named(const Record &detail)
 
 // What is asked in other words now, or about another manifest, hasn't been answered yet. Who has an answer ready looks at it again.
 // What lies in the archive may have said anything.
-void reopenAnswers(const Record &query)
+void reopenAnswers(const MessageType &type, const Record &question)
 {
-    const QVariant company = query.value("RID"), reference = query.value("QUERY_REF_NO"), UMR = query.value("UMR");
-    const Where former {{"RID", company}, {"QUERY_REF_NO", reference}};
-    const Rows items = selectRows("M_GQRMKS", former), queries = selectRows("M_GQUERY", former, "RECEIVEDDT DESC, ICR DESC");
-    const RowIndex asked(items, {"QUERY_ITEMNO"});
-    const bool moves = !queries.isEmpty() && queries[0].value("UMR") != UMR;
-    QVariantList changed;
-    for (const Record &item : query.children)
-        if (const QVariant number = item.value("QUERY_ITEMNO");
-            asked.first({number}).text("REMARKS") != item.value("REMARKS").toString())
-            changed << number;
+    const QVariant company = question.value("RID"), reference = question.value(type.reference), UMR = question.value("UMR");
+    const Where former = Where {{"RID", company}}.is(type.reference, reference);
+    const Rows before = selectRows(type.table, former, "RECEIVEDDT DESC, ICR DESC");
+    const bool moves = !before.isEmpty() && question.table->has("UMR") && before[0].value("UMR") != UMR;
+    QVariantList changed; // items
+    if (question.table->name == "M_GQUERY") {
+        const Rows items = selectRows("M_GQRMKS", former);
+        const RowIndex asked(items, {"QUERY_ITEMNO"});
+        for (const Record &item : question.children)
+            if (const QVariant number = item.value("QUERY_ITEMNO");
+                asked.first({number}).text("REMARKS") != item.value("REMARKS").toString())
+                changed << number;
+    } else if (const char *words = question.table->has("OMA_MSG") ? "OMA_MSG" : "REMARKS";
+               before.isEmpty() || before[0].text(words) != question.value(words).toString()) {
+        changed << 0;
+    }
     if (!moves && changed.isEmpty())
         return;
 
     const Where response {{"REF_NO", reference}, {"SID", company}};
     if (moves)
-        updateData("M_QR", {{"UMR", UMR}}, Where(response).in("UMR", queries.values("UMR")));
-    if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", query.value("ICR")}},
+        updateData("M_QR", {{"UMR", UMR}}, Where(response).in("UMR", before.values("UMR")));
+    if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}},
             moves ? response : Where(response).in("QUERY_ITEMNO", changed)))
         changeStatus("M_QR", 0, generalStatus & ~SetGenStatus(gsPrepared, 0), Where(response).raw(lookedAt));
     for (const char *code : {"EMCM01", "EMMT01"}) {
@@ -436,8 +442,8 @@ QString takeMessage(const MessageType &type, Record record)
     record.set("DELETED", false);
     complete(type, record);
 
-    if (record.table->name == "M_GQUERY")
-        reopenAnswers(record);
+    if (*type.indicator)
+        reopenAnswers(type, record);
     dropCorrected(record);
     writeRecord(record);
     const Row header = message.header();

@@ -39,16 +39,21 @@ constexpr struct
         WHERE N.RID = V.RID AND N.DN_REFNO = V.DN_REFNO))"},
 };
 
-// "Replied" and "Acknowledged" would hide what customs want. Where they want nothing any more, the manifest is what it was.
+// "Replied" and "Acknowledged" would hide what customs want, and "Released" a query. Where they want nothing any more, the manifest
+// is what it was.
 QString shown()
 {
     const int acknowledged = SetGenStatus(gsACK, SetGenStatus(gsPrepared, 0));
-    return QStringLiteral("CASE WHEN (STATUS & %1) <> 0 THEN STATUS & ~%2 & ~CASE WHEN (STATUS & 255) = %3 THEN %3 ELSE 0 END "
-                          "WHEN (STATUS & ~%4) = 0 THEN STATUS | %3 ELSE STATUS END")
+    return QStringLiteral(
+        "CASE WHEN (STATUS & ~%1) = 0 THEN STATUS | %2 WHEN (STATUS & %3) = 0 THEN STATUS ELSE STATUS & ~%4"
+        " & ~CASE (STATUS & 255) WHEN %2 THEN %2 ELSE 0 END & ~CASE (STATUS & %5) WHEN %6 THEN %7 ELSE 0 END END")
+        .arg(esState2Sent)
+        .arg(acknowledged)
         .arg(esQueried | held)
         .arg(esReplied)
-        .arg(acknowledged)
-        .arg(esState2Sent);
+        .arg(esQueried | esDetained)
+        .arg(esQueried)
+        .arg(esReleased);
 }
 
 // The manifests that these messages name, or have named before customs corrected them.

@@ -373,6 +373,11 @@ QString GetDateTime(const QVariant &moment)
     return moment.isNull() ? QString() : moment.toDateTime().toString("yyyy/MM/dd (HH:mm)");
 }
 
+Fields acknowledgedNow()
+{
+    return {{"ACK_DATE", QDate::currentDate().startOfDay()}, {"ACK_TIME", CurrentDT()}};
+}
+
 // ---------------------------------------------------------------- transmission history
 
 namespace {

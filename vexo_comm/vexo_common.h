@@ -159,6 +159,7 @@ const char *byDateQualifier(const QString &qualifier, const char *estimatedArriv
     const char *actualArrival, const char *actualDeparture, const char *unknown);
 
 QString GetDateTime(const QVariant &moment); // "yyyy/MM/dd (hh:mm)", or ""
+Fields acknowledgedNow(); // the moment at which a notice or voucher is acknowledged
 int UserCount(const QString &list);
 
 // The registration-number check. The rule itself is a site's own: the function ChkBRN of a library Regcheck in ProgramPath gets

@@ -26,6 +26,8 @@ struct Question
     {
         if (!header.exists())
             throw texts.error("MSG_QUESTION_GONE");
+        if (*type.indicator) // customs may have corrected it since
+            header = newest(type.table, Where().is(type.party, company).is(type.reference, reference));
     }
     const MessageType &type;
     Row header;
@@ -176,20 +178,17 @@ QString refusalToLink(const MessageKey &reply, const Question &question)
 }
 
 // What came after the acknowledgement was written is acknowledged with it, or anew.
-void takeIn(MessageWindow &window, const QString &serials, const Row &voucher, bool isNew)
+void takeIn(MessageWindow &window, const Row &voucher, bool isNew)
 {
     const Row receipt = window.header();
-    Fields news;
-    if (!serials.isEmpty() && receipt.text("DN_SERIALS") != serials)
-        news << qMakePair(QString("DN_SERIALS"), QVariant(serials));
+    Fields news = itemsSince(receipt);
     if (voucher.exists() && voucher.text("ACKSENT").isEmpty() && receipt.text("RV_SERIAL") != voucher.text("SERIAL_NO"))
         news << qMakePair(QString("RV_SERIAL"), voucher.value("SERIAL_NO"));
     const bool again = isNew && IsGeneralStatus(gsSent, receipt.toInt("STATUS"));
     if ((news.isEmpty() && !again) || !window.leavePage())
         return;
     Transaction transaction;
-    if (!news.isEmpty())
-        updateData("M_ACK_DR", news, window.message().where());
+    updateData("M_ACK_DR", news + acknowledgedNow(), window.message().where());
     window.resetStatus(transaction);
     transaction.commit();
     window.reload();
@@ -200,6 +199,20 @@ void takeIn(MessageWindow &window, const QString &serials, const Row &voucher, b
 Row newest(const QString &table, const Where &received)
 {
     return selectRows(table, received, "RECEIVEDDT DESC, ICR DESC").first();
+}
+
+static QString serialsOf(const Where &notice)
+{
+    QString serials;
+    for (const Row detail : selectRows("M_DNDTL", notice, "SERIALNO"))
+        serials += detail.text("SERIALNO") + "\n";
+    return serials;
+}
+
+Fields itemsSince(const Row &receipt)
+{
+    const QString serials = serialsOf({{"RID", receipt.value("SID")}, {"DN_REFNO", receipt.value("REF_NO")}});
+    return serials.isEmpty() || serials == receipt.text("DN_SERIALS") ? Fields() : Fields {{"DN_SERIALS", serials}};
 }
 
 void linkReply(const MessageKey &reply, const MessageKey &message)
@@ -232,16 +245,11 @@ void openAcknowledgement(const MessageKey &message)
     guarded([&] {
         const Question question(message);
         const Where reference {{"RID", question.company}, {"DN_REFNO", question.reference}};
-        const Row notice = message.type == "EMDN01" ? question.header : newest("M_DN", reference),
-                  voucher = message.type == "EMRV01" ? question.header : newest("M_RV", reference);
-        QString serials;
-        if (notice.exists())
-            for (const Row detail : selectRows("M_DNDTL", reference, "SERIALNO"))
-                serials += detail.text("SERIALNO") + "\n";
+        const Row voucher = message.type == "EMRV01" ? question.header : newest("M_RV", reference);
         MessageWindow *window =
-            openReply("EMDR01", question, {{"DN_SERIALS", serials}, {"RV_SERIAL", voucher.value("SERIAL_NO")}});
+            openReply("EMDR01", question, {{"DN_SERIALS", serialsOf(reference)}, {"RV_SERIAL", voucher.value("SERIAL_NO")}});
         if (window && !window->isReadOnly())
-            takeIn(*window, serials, voucher, question.header.text("ACKSENT").isEmpty());
+            takeIn(*window, voucher, question.header.text("ACKSENT").isEmpty());
     });
 }
 

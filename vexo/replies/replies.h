@@ -15,6 +15,9 @@ class QWidget;
 // Customs correct a message by another one under its reference: the one that holds.
 Row newest(const QString &table, const Where &received);
 
+// The items of the notice that an acknowledgement is to name, when it doesn't yet.
+Fields itemsSince(const Row &receipt);
+
 void openResponse(const MessageKey &question);
 void openAcknowledgement(const MessageKey &notice);
 // True when the reply is open now.

@@ -56,13 +56,15 @@ public:
     explicit TfrmAckDR(const MessageKey &receipt, QWidget *parent) : ReplyWindow(receipt, receiptPage, acknowledged, parent) { }
 
 protected:
-    // The carrier goes by what its profile says today.
+    // The carrier goes by what its profile says today, and the items by what customs have added to the notice.
     Fields statusColumns(const Row &stored, bool) const override
     {
         const Where own {{"SID", stored.value("SID")}};
         const Row company = selectRow("CMPY_C", own), settings = selectRow("CMPY_VEXO", own);
-        return {{"CR_ID", settings.value("CARRIER_ID")}, {"CR_IDTYPE", settings.value("ID_TYPE")},
-            {"CR_BRNO", company.value("BRNO")}, {"CR_NAME", company.value("NAME")}};
+        const Fields items = itemsSince(stored);
+        return Fields {{"CR_ID", settings.value("CARRIER_ID")}, {"CR_IDTYPE", settings.value("ID_TYPE")},
+                   {"CR_BRNO", company.value("BRNO")}, {"CR_NAME", company.value("NAME")}}
+        + (items.isEmpty() ? items : items + acknowledgedNow());
     }
 };
 

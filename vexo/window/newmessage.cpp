@@ -43,7 +43,7 @@ Fields carrierFields(const Row &company, const Row &settings)
 
 Fields receiptFields(const Row &company, const Row &settings)
 {
-    return address(company, settings) + Fields {{"ACK_DATE", QDate::currentDate().startOfDay()}, {"ACK_TIME", CurrentDT()}};
+    return address(company, settings) + acknowledgedNow();
 }
 
 // A reference is made of both numbers, so they have to be what they claim.

@@ -213,6 +213,26 @@ static void renewMarks()
         TVexo_common::renewAmendments(amendment, 4);
 }
 
+// Earlier versions didn't note which interchange answers a question, which customs may refuse yet, kept refused manifests among those
+// that customs have, and let "Query outstanding" and "Detained" stand for good.
+static void renewReplies()
+{
+    for (const MessageType &type : messageTypes())
+        if (*type.indicator)
+            Connection::instance().run(QStringLiteral(
+                "UPDATE %1 SET ACKSENT = (SELECT L.ICR FROM MSG_LOG L WHERE L.SID = %1.RID AND L.TXMISSIONDT IS NOT NULL"
+                " AND COALESCE(L.RESPONSE_TYPE, '') IN ('', 'ACK') AND (L.MSG_ID = 'EMQR01' AND L.REF_NO = %1.%2"
+                " OR L.MSG_ID = 'EMCM01' AND L.UXR IN (SELECT UMR FROM M_REF R WHERE R.REF_NO = %1.%2)"
+                " OR L.MSG_ID = 'EMMT01' AND L.REF_NO IN (SELECT CAST(ID AS TEXT) FROM DELTA_REF R WHERE R.REF_NO = %1.%2))"
+                " ORDER BY COALESCE(L.RESPONSE_TYPE, '') DESC, L.UR DESC LIMIT 1)"
+                " WHERE (STATUS & %3) <> 0 AND COALESCE(ACKSENT, '') = ''")
+                                           .arg(type.table, type.reference)
+                                           .arg(esReplied));
+    updateData("M_ACK", {{"VERSION", {}}}, Where {{"VERSION", 1}}.raw("UMR IN (SELECT UMR FROM M_CM WHERE VERSION = 1)"));
+    TVexo_common::renewGovtStatus(
+        messageType("EMCM01"), Where().raw(QStringLiteral("(STATUS & %1) <> 0").arg(esQueried | esDetained)));
+}
+
 int setUpDatabase()
 {
     Transaction t; // another workstation that starts meanwhile waits for its end
@@ -221,8 +241,10 @@ int setUpDatabase()
     HostData host;
     // Manifests written before there was this parameter name no character set, and no window does.
     updateData("M_CM", {{"COMM_AGREE", host.parameter("SYSTEM", "COMM_ID")}}, {{"COMM_AGREE", ""}});
-    if (isUpgrade)
+    if (isUpgrade) {
         renewMarks();
+        renewReplies();
+    }
     host.setParameter("SYSTEM", "DATA_VERSION", dataVersion());
     createKeyFile();
     protectServerSettings(ServerBasePath + "dbsvr.ini");

@@ -273,6 +273,20 @@ void keepAcknowledgement(const Record &record, const Row &entry, const Row &head
     }
 }
 
+// Who has gone on with a message that seemed undelivered goes on with an amendment. Nobody knows any more what of it customs have,
+// so all of it counts as changed.
+void keepEdits(const MessageKey &message)
+{
+    const MessageType &type = messageType(message.type);
+    if (!Catalogue::instance().table(type.table).history)
+        return;
+    TVexo_common::recordTransmission(message);
+    changeStatus(type.table, SetGenStatus(gsPrepared, 0), generalStatus, message.where());
+    if (message.type == "EMCM01")
+        for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
+            updateData(table, {{"AMEND", true}}, message.where());
+}
+
 QString takeAnswer(const Record &record)
 {
     const Answer &answer = answerOf(record.value("RESPONSE_TYPE").toString());
@@ -299,10 +313,14 @@ QString takeAnswer(const Record &record)
         if (message.type == "EMQR01")
             markSubmitted(message, reference, false);
         takeBackAnswers(message, entry);
-    } else if (before == undelivered && latest
-        && IsGeneralStatus(gsUndelivered, header.toInt("STATUS"))) { // it has arrived after all
-        updateData(messageType(message.type).table, {{"STATUS", sentStatus(header.toInt("STATUS"))}}, message.where());
+    } else if (before == undelivered && latest) { // it has arrived after all
         arrive(message, header, entry);
+        if (!IsGeneralStatus(gsUndelivered, header.toInt("STATUS"))) {
+            keepAcknowledgement(record, entry, header, when);
+            keepEdits(message);
+            return texts(answer.text, message.type, nameOf(message));
+        }
+        updateData(messageType(message.type).table, {{"STATUS", sentStatus(header.toInt("STATUS"))}}, message.where());
         header = message.header();
     }
     keepAcknowledgement(record, entry, header, when);
@@ -366,6 +384,8 @@ void reopenAnswers(const MessageType &type, const Record &question)
     if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}},
             moves ? response : Where(response).in("QUERY_ITEMNO", changed)))
         changeStatus("M_QR", 0, generalStatus & ~SetGenStatus(gsPrepared, 0), Where(response).raw(lookedAt));
+    if (before.isEmpty()) // a manifest may have come with its answer first
+        return;
     for (const char *code : {"EMCM01", "EMMT01"}) {
         const MessageType &type = messageType(code);
         const QString answers = type.tableOf("QRYDTL"), key = type.key;

@@ -165,6 +165,206 @@ TEST_F(Transport, CargoIsReleasedWhenEachOfItsNoticesIs)
     EXPECT_EQ(countRows("M_DN", Where().isNot("ACKSENT", "")), 1);
 }
 
+// Customs send a query, a notice (with an item) or a voucher (T total, P partial; its number; the item) about a manifest, and correct
+// it by the same one again. "+" is the answer to a query that goes out, "-" its refusal.
+TEST_F(Transport, AManifestTellsWhatCustomsWantOfItInWhateverOrderTheyWrite)
+{
+    int number = 0;
+    const auto happens = [&](const QString &event) {
+        const QStringList words = event.split(' ');
+        const QString icr = QStringLiteral("G%1").arg(++number, 5, 10, QChar('0')), reference = words.value(1);
+        const QString head = "\n RID S1\n ICR " + icr + (words.value(2) == "-" ? "" : "\n UMR " + words.value(2)) + "\n ";
+        const Where response {{"REF_NO", reference}, {"SID", "S1"}};
+        if (words[0] == "query") {
+            EXPECT_TRUE(
+                receive("M_GQUERY" + head + "QUERY_REF_NO " + reference + "\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS " + icr));
+        } else if (words[0] == "notice") {
+            EXPECT_TRUE(receive("M_DN" + head + "DN_REFNO " + reference + "\n M_DNDTL\n  SERIALNO " + words.value(3, "1")));
+        } else if (words[0] == "+") {
+            if (!countRows("M_QR", response)) {
+                insertData("M_QR", {{"REF_NO", reference}, {"SID", "S1"}, {"RESPONSE_IND", "Q"}});
+                insertData("M_QRDTL", {{"REF_NO", reference}, {"SID", "S1"}, {"QUERY_ITEMNO", 1}, {"QRY_RESPONSE", "Nine"}});
+            }
+            updateData("M_QR", {{"STATUS", 7}}, response);
+            file("EMQR01", reference, ("I" + reference).toLatin1());
+            EXPECT_TRUE(send());
+        } else if (words[0] == "-") {
+            EXPECT_TRUE(receive(answer(("I" + reference).toLatin1(), "AE")));
+        } else {
+            EXPECT_TRUE(receive("M_RV" + head + "DN_REFNO " + reference + "\n SERIAL_NO " + words[3] + "\n RELEASE_TYPE "
+                + words[0] + "\n DN_SERIAL_NO " + words.value(4, "1")));
+        }
+    };
+    constexpr int partly = esDetained | esReleased;
+    const struct
+    {
+        const char *events;
+        int first, second; // how A1 and A2 stand then
+    } cases[] {
+        {"query QY20000001 A1,query QY20000002 A1,+ QY20000001", esQueried, acknowledged},
+        {"query QY20000001 A1,query QY20000002 A1,+ QY20000001,+ QY20000002", esReplied, acknowledged},
+        {"query QY20000001 A1,query QY20000002 A1,+ QY20000001,+ QY20000002,- QY20000001", esQueried, acknowledged},
+        {"query QY20000001 A1,+ QY20000001,query QY20000001 A1", esQueried, acknowledged},
+        {"query QY20000001 A1,query QY21000001 A1,query QY22000001 A1,+ QY22000001", esReplied, acknowledged},
+        {"query QY20000001 A1,+ QY20000001,query QY21000001 A1", esQueried, acknowledged},
+        {"query QY20000001 A1,query QY20000001 A2", acknowledged, esQueried},
+        {"query QY20000001 A1,query QY20000001 A2,+ QY20000001", acknowledged, esReplied},
+        {"notice D1 A1,query QY20000001 A1,+ QY20000001", esDetained, acknowledged},
+        {"query QY20000001 A1,+ QY20000001,notice D1 A1,notice D1 A2", esReplied, esDetained},
+        {"notice D1 A1,T D1 A1 R1", esReleased, acknowledged},
+        {"T D1 A1 R1,notice D1 A1", esReleased, acknowledged},
+        {"notice D1 A1,T D1 A1 R1,notice D1 A1", esReleased, acknowledged},
+        {"notice D1 A1,T D1 A1 R1,P D1 A1 R1", partly, acknowledged},
+        {"notice D1 A1,P D1 A1 R1,T D1 A1 R2", esReleased, acknowledged},
+        {"notice D1 A1,notice D2 A1,T D1 A1 R1", partly, acknowledged},
+        {"notice D1 A1,notice D1 A2,T D1 A2 R1", acknowledged, esReleased},
+        {"notice D1 A1,T D1 - R1", esReleased, acknowledged}, // names no manifest
+        {"query QY20000001 A1,+ QY20000001,query QY20000001 -", esQueried, acknowledged},
+        {"notice D1 A1 1,T D1 A1 R1 1,notice D1 A1 2", partly, acknowledged},
+        {"notice D1 A1 1,T D1 A1 R1 1,notice D1 A1 2,T D1 A1 R2 2", esReleased, acknowledged},
+    };
+    for (const auto &one : cases) {
+        for (const char *table :
+            {"M_CM", "M_GQUERY", "M_GQRMKS", "M_DN", "M_DNDTL", "M_RV", "M_QR", "M_QRDTL", "MSG_LOG", "MSG_FLDR"})
+            deleteData(table, {});
+        insertRows(
+            "M_CM", {"UMR", "SID", "STATUS"}, {{"A1", "S1", acknowledged}, {"A2", "S1", acknowledged}, {"A3", "S2", esDetained}});
+        for (const QString &event : QString(one.events).split(','))
+            happens(event);
+        EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), one.first) << one.events;
+        EXPECT_EQ(status("M_CM", {{"UMR", "A2"}}), one.second) << one.events;
+        EXPECT_EQ(status("M_CM", {{"UMR", "A3"}}), esDetained);
+    }
+
+    // What customs asked or detained may lie in the archive: then messages of the other kind leave that alone.
+    for (const char *table : {"M_GQUERY", "M_DN", "M_RV"})
+        deleteData(table, {});
+    updateData("M_CM", {{"STATUS", esQueried}}, {{"UMR", "A1"}});
+    happens("notice D1 A1");
+    EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), esQueried | esDetained);
+    deleteData("M_DN", {});
+    happens("query QY20000001 A1");
+    happens("+ QY20000001");
+    EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), esDetained);
+}
+
+// Each version repeats the answers of those before it.
+TEST_F(Transport, AnAmendmentAnswersWhatItSaysAnew)
+{
+    const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR A1\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS %1?\n";
+    const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S1"}, {"VERSION", 1}});
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}});
+    for (const auto &[type, header, reference, items, key] :
+        {std::tuple("EMCM01", "M_CM", "M_REF", "M_QRYDTL", std::pair("UMR", QVariant("A1"))),
+            {"EMMT01", "DELTA_CM", "DELTA_REF", "DELTA_QRYDTL", {"ID", id}}}) {
+        deleteData("M_GQUERY", {});
+        insertData(reference, {{key.first, key.second}, {"REF_NO", "Q1"}, {"RESPONSE_IND", "Q"}});
+        insertData(items, {{key.first, key.second}, {"QUERY_REF_NO", "Q1"}, {"QUERY_ITEMNO", 1}, {"RESPONSE", "Nine"}});
+        const auto goesOut = [&](const QString &icr, const char *outcome) {
+            updateData(header, {{"STATUS", 7}}, {});
+            file(type, key.second.toString(), icr.toLatin1(), "A1");
+            EXPECT_TRUE(send());
+            const int replied = status("M_GQUERY", {{"ICR", "G2" + QString(type)}});
+            EXPECT_TRUE(receive(answer(icr.toLatin1(), outcome)));
+            return replied;
+        };
+        const QString name = type;
+        const Where first {{"ICR", "G1" + name}}, corrected {{"ICR", "G2" + name}};
+        EXPECT_TRUE(receive(query.arg("G1" + name)));
+        goesOut("I1" + name, "ACK");
+        EXPECT_EQ(status("M_GQUERY", first), esReplied) << type;
+        EXPECT_TRUE(receive(query.arg("G2" + name)));
+        EXPECT_EQ(goesOut("I2" + name, "ACK"), 0) << type;
+        updateData(items, {{"RESPONSE", "Ten"}}, {});
+        EXPECT_EQ(goesOut("I3" + name, "UD"), esReplied) << type;
+        EXPECT_EQ(status("M_GQUERY", corrected), 0) << type;
+        EXPECT_TRUE(receive(answer(("I3" + name).toLatin1(), "ACK"))); // it has arrived after all
+        EXPECT_EQ(status("M_GQUERY", corrected), esReplied) << type;
+        EXPECT_EQ(goesOut("I4" + name, "AE"), esReplied) << type;
+        EXPECT_EQ(status("M_GQUERY", corrected), esReplied) << type;
+    }
+}
+
+TEST_F(Transport, CustomsAnswerOnce)
+{
+    const struct
+    {
+        const char *first, *second;
+        bool taken;
+        int status, version;
+    } cases[] {{"ACK", "ACK", true, acknowledged, 2}, {"ACK", "AE", false, acknowledged, 2}, {"AE", "ACK", false, 129, 1},
+        {"UD", "ACK", true, acknowledged, 2}, {"UD", "AE", false, 35, 1}};
+    for (const auto &one : cases) {
+        for (const char *table : {"M_CM", "M_CM_HISTORY", "M_ACK", "MSG_LOG", "MSG_FLDR"})
+            deleteData(table, {});
+        insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", 7}});
+        file("EMCM01", "V1", "I1", "A1");
+        EXPECT_TRUE(send());
+        EXPECT_TRUE(receive(answer("I1", one.first)));
+        EXPECT_EQ(receive(answer("I1", one.second)), one.taken) << one.first << one.second;
+        EXPECT_EQ(status("M_CM"), one.status) << one.first << one.second;
+        EXPECT_EQ(selectRow("M_CM", {}).toInt("VERSION"), one.version) << one.first << one.second;
+        EXPECT_EQ(countRows("M_ACK", {{"VERSION", 1}}), one.version - 1) << one.first << one.second; // reports list it
+    }
+}
+
+// An answer that is validated, but not signed yet, is to be looked at again.
+TEST_F(Transport, WhatCustomsChangeTakesBackTheValidationOfItsAnswer)
+{
+    const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR %2\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS %3?\n";
+    EXPECT_TRUE(receive(query.arg("G1", "A1", "Boxes")));
+    insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"UMR", "A1"}, {"RESPONSE_IND", "Q"}});
+    insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"QUERY_ITEMNO", 1}, {"QRY_RESPONSE", "Nine"}});
+    for (const auto &[icr, umr, question, left] :
+        {std::tuple("G3", "A1", "Boxes", 3), {"G4", "A1", "Crates", 1}, {"G5", "A2", "Crates", 1}}) {
+        updateData("M_QR", {{"STATUS", 3}}, {});
+        EXPECT_TRUE(receive(query.arg(icr, umr, question)));
+        EXPECT_EQ(status("M_QR"), left) << icr;
+        EXPECT_EQ(selectRow("M_QR", {}).text("UMR"), umr);
+    }
+    updateData("M_QR", {{"STATUS", 7}}, {}); // it waits in the outbox
+    file("EMQR01", "Q1", "I0");
+    EXPECT_TRUE(receive(query.arg("G55", "A1", "Crates")));
+    EXPECT_TRUE(send());
+    EXPECT_EQ(status("M_GQUERY", {{"ICR", "G55"}}), 0);
+    EXPECT_EQ(status("M_QR"), 1);
+}
+
+TEST_F(Transport, AnAcknowledgementCoversWhatItNames)
+{
+    const QString notice = "M_DN\n RID S1\n ICR %1\n DN_REFNO D1\n M_DNDTL\n  SERIALNO %2\n";
+    const auto acknowledge = [&](const char *items, const char *icr) {
+        updateData("M_ACK_DR", {{"STATUS", 7}, {"DN_SERIALS", items}}, {});
+        file("EMDR01", "D1", icr);
+    };
+    const auto acknowledged = [] { return selectRows("M_DN", Where().isNot("ACKSENT", "")).values("ICR"); };
+    insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"SID", "S1"}});
+    EXPECT_TRUE(receive(notice.arg("G1", "001") + notice.arg("G2", "002")));
+    acknowledge("001\n", "I1");
+    EXPECT_TRUE(send());
+    EXPECT_EQ(acknowledged(), QVariantList({"G1"}));
+    acknowledge("001\n002\n", "I2");
+    EXPECT_TRUE(receive(notice.arg("G3", "002"))); // in other words, when it was signed already
+    EXPECT_TRUE(send());
+    EXPECT_EQ(acknowledged(), QVariantList({"G1", "G2"}));
+    EXPECT_TRUE(receive(answer("I2", "AE")));
+    EXPECT_EQ(acknowledged(), QVariantList({"G1"}));
+}
+
+TEST_F(Transport, WhoGoesOnWithAMessageThatSeemedUndeliveredAmendsIt)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", 7}});
+    insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}});
+    file("EMCM01", "V1", "I1", "A1");
+    EXPECT_TRUE(send());
+    EXPECT_TRUE(receive(answer("I1", "UD")));
+    updateData("M_CM", {{"STATUS", 3}}, {});
+    EXPECT_TRUE(receive(answer("I1", "ACK")));
+    EXPECT_EQ(selectRow("M_CM", {}).toInt("VERSION"), 2);
+    EXPECT_EQ(status("M_CM"), 1);
+    EXPECT_TRUE(selectRow("M_MASTER", {}).toBool("AMEND"));
+}
+
 TEST_F(Transport, EmptyContainersMoveOnWithTheirBills)
 {
     insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S1"}, {"VERSION", 2}, {"STATUS", 7}});

@@ -292,9 +292,20 @@ TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
     EXPECT_EQ(acknowledgedFrom(notice), "R2 1");
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("DN_SERIALS"), "A1\nA2\nA3\n");
 
-    updateData("CMPY_C", {{"NAME", "Two Ltd"}}, {}); // mended in the profile, it counts with the next validation
+    // What is mended in the profile counts with the next validation, and what customs add to the notice.
+    updateData("CMPY_C", {{"NAME", "Two Ltd"}}, {});
+    writeRecords("M_DNDTL\n RID S1\n DN_REFNO D1\n SERIALNO A4\n");
     openWindow("EMDR01")->validate();
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("CR_NAME"), "Two Ltd");
+    EXPECT_EQ(selectRow("M_ACK_DR", {}).text("DN_SERIALS"), "A1\nA2\nA3\nA4\n");
+}
+
+TEST_F(RepliesTest, AResponseNamesTheManifestThatCustomsNameLast)
+{
+    for (int i = 1; i <= 2; ++i)
+        writeRecords(QStringLiteral("M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR A%1\n RECEIVEDDT 2026/05/1%1\n").arg(i));
+    openResponse({"EMQU01", {"S1", "1"}});
+    EXPECT_EQ(selectRow("M_QR", {}).text("UMR"), "A2");
 }
 
 // Customs count for each of them.

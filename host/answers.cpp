@@ -1,0 +1,190 @@
+#include "host/answers.h"
+#include "vexo_comm/vexo_common.h"
+
+namespace {
+
+constexpr auto changeStatus = TVexo_common::ChangeStatus;
+
+// Messages of customs, of one type.
+struct Received
+{
+    const MessageType &type;
+    Where rows;
+};
+
+// The reference itself and those that it reminds of: the fourth character counts the reminders.
+QVariantList remindedOf(const QString &reference)
+{
+    QVariantList references {reference};
+    const char reminder = reference.size() > 3 ? reference.at(3).toLatin1() : 0;
+    for (char earlier = '0'; earlier < reminder; ++earlier)
+        references << QString(reference).replace(3, 1, QChar(earlier));
+    return references;
+}
+
+// The references that a manifest, or empty containers, answer. Each version repeats the answers of those before it, which say
+// nothing to a question that customs have changed since.
+Rows answeredReferences(const MessageKey &message, int version)
+{
+    const QString key = messageType(message.type).key, reference = message.table("REF"), answer = message.table("QRYDTL");
+    const QString isNew =
+        "RESPONSE_IND <> 'Q' OR EXISTS (SELECT 1 FROM %1 A WHERE A.%2 = %3.%2 AND A.QUERY_REF_NO = REF_NO"
+        " AND A.RESPONSE <> COALESCE(A.OUTDATED, '') AND NOT EXISTS (SELECT 1 FROM %1_HISTORY B WHERE B.%2 = A.%2"
+        " AND B.QUERY_REF_NO = A.QUERY_REF_NO AND B.QUERY_ITEMNO = A.QUERY_ITEMNO AND B.VERSION = ?"
+        " AND B.RESPONSE = A.RESPONSE))";
+    return selectRows(reference, message.where().raw("(" + isNew.arg(answer, key, reference) + ")", {version - 1}));
+}
+
+// An acknowledgement names the items of the notice. What customs have added since is still to be acknowledged.
+Where acknowledgedNotice(const Row &receipt)
+{
+    Where notice {{"RID", receipt.value("SID")}, {"DN_REFNO", receipt.value("REF_NO")}};
+    const QStringList named = receipt.text("DN_SERIALS").split('\n');
+    const Where missing = Where()
+                              .notIn("ITEM.SERIALNO", QVariantList(named.begin(), named.end()))
+                              .raw("ITEM.RID = M_DN.RID AND ITEM.DN_REFNO = M_DN.DN_REFNO"
+                                   " AND COALESCE(ITEM.ADDEDDT, M_DN.RECEIVEDDT) <= M_DN.RECEIVEDDT");
+    return notice.raw("NOT EXISTS (SELECT 1 FROM M_DNDTL ITEM" + missing.clause() + ")", missing.values());
+}
+
+std::vector<Received> answeredBy(const MessageKey &message, const Row &header)
+{
+    std::vector<Received> answered;
+    if (message.type == "EMDR01") {
+        answered.push_back({messageType("EMDN01"), acknowledgedNotice(header)});
+        if (!header.text("RV_SERIAL").isEmpty())
+            answered.push_back({messageType("EMRV01"),
+                {{"RID", header.value("SID")}, {"DN_REFNO", header.value("REF_NO")}, {"SERIAL_NO", header.value("RV_SERIAL")}}});
+    } else if (message.type == "EMCM01" || message.type == "EMMT01" || message.type == "EMQR01") {
+        const Rows references =
+            message.type == "EMQR01" ? selectRows("M_QR", message.where()) : answeredReferences(message, header.toInt("VERSION"));
+        for (const Row reference : references)
+            if (const MessageType *type = answeredType(reference.text("RESPONSE_IND")))
+                answered.push_back({*type,
+                    Where().is(type->party, header.value("SID")).in(type->reference, remindedOf(reference.text("REF_NO")))});
+    }
+    return answered;
+}
+
+void reopen(const Where &response)
+{
+    changeStatus("M_QR", 0, 0xFF & ~SetGenStatus(gsPrepared, 0), response);
+}
+
+// Answers in words go out once, with the interchange that they were signed for. Until version 1.0 nobody noted which. The response
+// can be signed again for one that customs lack.
+void markSubmitted(const MessageKey &response, const QVariant &interchange, bool submitted)
+{
+    const Where answers = response.where().isNot("QRY_RESPONSE", "");
+    const bool noted = countRows("M_QRDTL", Where(answers).is("ICR", interchange));
+    updateData("M_QRDTL", {{"SUBMITTED", submitted}, {"ICR", interchange}},
+        Where(answers).is("SUBMITTED", !submitted).is("ICR", noted ? interchange : QVariant()));
+    if (countRows("M_QRDTL", Where(answers).is("SUBMITTED", false)))
+        reopen(response.where().raw("(STATUS & 8) <> 0")); // sent
+}
+
+}
+
+// The interchanges that answer a message of customs stand in its ACKSENT, a comma between them, and "-" for an answer that a
+// user knows of. So what one has achieved isn't taken back with another. It answers nothing that came after it was signed.
+void noteAnswers(const MessageKey &message, const Row &header, const Row &entry)
+{
+    if (message.type == "EMQR01")
+        markSubmitted(message, entry.value("ICR"), true);
+    const QVariant editor = header.value(header.isNull("MODIFIEDUID") ? "CREATEDUID" : "MODIFIEDUID");
+    for (const Received &answered : answeredBy(message, header)) {
+        const QString table = answered.type.table;
+        const Where inTime = Where(answered.rows)
+                                 .raw(QStringLiteral("COALESCE((SELECT MIN(UR) FROM MSG_LOG WHERE MSG_LOG.SID = 'GOVERNMENT'"
+                                                     " AND MSG_LOG.RID = %1.RID AND MSG_LOG.ICR = %1.ICR), 0) < ?")
+                                          .arg(table),
+                                     {entry.value("UR")});
+        Connection::instance().run("UPDATE " + table + " SET ACKSENT = CASE WHEN ACKSENT <> '' THEN ACKSENT || ','"
+                + QStringLiteral(" WHEN (STATUS & %1) <> 0 THEN '-,' ELSE '' END || ?").arg(esReplied) + inTime.clause(),
+            QVariantList {entry.value("ICR")} + inTime.values());
+        if (!*answered.type.indicator)
+            continue;
+        changeStatus(answered.type.table, esReplied, 0, inTime);
+        if (Catalogue::instance().table(table).has("RESP_UID"))
+            updateData(table, {{"RESP_UID", editor}}, inTime);
+        TVexo_common::renewGovtStatus(answered.type, answered.rows);
+    }
+}
+
+// A response in words that is refused takes along what it has said before: customs lack a part of it.
+void takeBackAnswers(const MessageKey &message, const Row &entry)
+{
+    const QVariant interchange = entry.value("ICR");
+    if (message.type == "EMQR01")
+        markSubmitted(message, interchange, false);
+    const QVariantList refused = message.type == "EMQR01"
+        ? selectRows("MSG_LOG", message.inLog().compare("UR", "<=", entry.value("UR"))).values("ICR")
+        : QVariantList {interchange};
+    for (const MessageType &type : messageTypes()) {
+        if (type.outgoing)
+            continue;
+        const Where answered = Where()
+                                   .is(type.party, entry.value("SID"))
+                                   .raw("',' || ACKSENT || ',' LIKE ?", {"%," + interchange.toString() + ",%"});
+        QMap<QString, QList<MessageKey>> alike; // by what answers them
+        for (const Row row : selectRows(type.table, answered))
+            alike[row.text("ACKSENT")] << MessageKey::of(type.code, row);
+        for (const auto &[interchanges, messages] : alike.asKeyValueRange()) {
+            QStringList left = interchanges.split(',');
+            left.removeIf([&](const QString &one) { return refused.contains(one); });
+            const Where rows = MessageKey::anyOf(messages);
+            updateData(type.table, {{"ACKSENT", left.join(',')}}, rows);
+            if (!left.isEmpty() || !*type.indicator)
+                continue;
+            changeStatus(type.table, 0, esReplied, rows);
+            if (Catalogue::instance().table(type.table).has("RESP_UID"))
+                updateData(type.table, {{"RESP_UID", {}}}, rows);
+            TVexo_common::renewGovtStatus(type, rows);
+        }
+    }
+}
+
+// What is asked in other words now, or about another manifest, hasn't been answered yet. Who has an answer ready looks at it again.
+// What lies in the archive may have said anything.
+void reopenAnswers(const MessageType &type, const Record &question)
+{
+    const QVariant company = question.value("RID"), reference = question.value(type.reference), UMR = question.value("UMR");
+    const Where former = Where {{"RID", company}}.is(type.reference, reference);
+    const Rows before = selectRows(type.table, former, "RECEIVEDDT DESC, ICR DESC");
+    const bool moves = !before.isEmpty() && question.table->has("UMR") && before[0].value("UMR") != UMR;
+    QVariantList changed; // items
+    if (question.table->name == "M_GQUERY") {
+        const Rows items = selectRows("M_GQRMKS", former);
+        const RowIndex asked(items, {"QUERY_ITEMNO"});
+        for (const Record &item : question.children)
+            if (const QVariant number = item.value("QUERY_ITEMNO");
+                asked.first({number}).text("REMARKS") != item.value("REMARKS").toString())
+                changed << number;
+    } else if (const char *words = question.table->has("OMA_MSG") ? "OMA_MSG" : "REMARKS";
+               before.isEmpty() || before[0].text(words) != question.value(words).toString()) {
+        changed << 0;
+    }
+    if (!moves && changed.isEmpty())
+        return;
+
+    const Where response {{"REF_NO", reference}, {"SID", company}};
+    if (moves)
+        updateData("M_QR", {{"UMR", UMR}}, Where(response).in("UMR", before.values("UMR")));
+    if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}},
+            moves ? response : Where(response).in("QUERY_ITEMNO", changed)))
+        reopen(Where(response).raw("(STATUS & 10) <> 0 AND (STATUS & 12) <> 4")); // validated or sent, and not in the outbox
+    if (before.isEmpty()) // a manifest may have come with its answer first
+        return;
+    for (const char *code : {"EMCM01", "EMMT01"}) {
+        const MessageType &type = messageType(code);
+        const QString answers = type.tableOf("QRYDTL"), key = type.key;
+        const Where ours = Where().raw(QStringLiteral("%1 IN (SELECT %1 FROM %2 WHERE SID = ?)").arg(key, type.table), {company});
+        Connection::instance().run("UPDATE " + answers + " SET OUTDATED = RESPONSE WHERE QUERY_REF_NO = ? AND " + ours.sql(),
+            QVariantList {reference} + ours.values());
+        changeStatus(type.table, 0, SetGenStatus(gsCompleted, 0),
+            Where {{"SID", company}}
+                .raw(QStringLiteral("%1 IN (SELECT %1 FROM %2 WHERE QUERY_REF_NO = ? AND RESPONSE <> '')").arg(key, answers),
+                    {reference})
+                .raw("(STATUS & 12) = 0"));
+    }
+}

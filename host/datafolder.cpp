@@ -72,15 +72,13 @@ void openDatabase(const QString &file, const QString &settings)
     }
 }
 
+// Asks the catalogue: a server refuses all that follows in a transaction once a table wasn't there to be read.
 bool hasTables()
 {
-    try {
-        return countRows("SYSTEM_PARAM") >= 0;
-    } catch (const Outage &) {
-        throw;
-    } catch (const Error &) {
-        return false;
-    }
+    Connection &db = Connection::instance();
+    return !db.read(db.isServer() ? "SELECT 1 WHERE to_regclass('SYSTEM_PARAM') IS NOT NULL"
+                                  : "SELECT 1 FROM sqlite_master WHERE name = 'SYSTEM_PARAM'")
+                .isEmpty();
 }
 
 // A new folder has neither tables nor a key: else something is lost. A server's tables are made by `ovra setup` alone, since a

@@ -39,6 +39,8 @@ QString read(const QString &path)
 
 TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionShipped)
 {
+    if (db.isServer())
+        db.run("DROP SCHEMA public CASCADE; CREATE SCHEMA public"); // as a new database is
     EXPECT_FALSE(isUpToDate());
     EXPECT_GT(setUpDatabase(), 500);
     EXPECT_TRUE(isUpToDate());

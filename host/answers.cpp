@@ -66,9 +66,13 @@ std::vector<Received> answeredBy(const MessageKey &message, const Row &header)
     return answered;
 }
 
+// The response can be signed again once it was validated again. What waits in the outbox goes out all the same.
 void reopen(const Where &response)
 {
-    changeStatus("M_QR", 0, 0xFF & ~SetGenStatus(gsPrepared, 0), response);
+    const int completed = SetGenStatus(gsCompleted, 0);
+    changeStatus("M_QR", 0, completed, Where(response).raw("(STATUS & 12) = 4")); // signed, not sent
+    changeStatus(
+        "M_QR", 0, 0xFF & ~SetGenStatus(gsPrepared, 0), Where(response).raw("(STATUS & 10) <> 0 AND (STATUS & 12) <> 4"));
 }
 
 // Answers in words go out once, with the interchange that they were signed for. Until version 1.0 nobody noted which. The response
@@ -170,9 +174,9 @@ void reopenAnswers(const MessageType &type, const Record &question)
     const Where response {{"REF_NO", reference}, {"SID", company}};
     if (moves)
         updateData("M_QR", {{"UMR", UMR}}, Where(response).in("UMR", before.values("UMR")));
-    if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}},
-            moves ? response : Where(response).in("QUERY_ITEMNO", changed)))
-        reopen(Where(response).raw("(STATUS & 10) <> 0 AND (STATUS & 12) <> 4")); // validated or sent, and not in the outbox
+    const Where outdated = Where(response).in("QUERY_ITEMNO", changed);
+    if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}}, outdated) || moves)
+        reopen(response);
     if (before.isEmpty()) // a manifest may have come with its answer first
         return;
     for (const char *code : {"EMCM01", "EMMT01"}) {
@@ -185,6 +189,6 @@ void reopenAnswers(const MessageType &type, const Record &question)
             Where {{"SID", company}}
                 .raw(QStringLiteral("%1 IN (SELECT %1 FROM %2 WHERE QUERY_REF_NO = ? AND RESPONSE <> '')").arg(key, answers),
                     {reference})
-                .raw("(STATUS & 12) = 0"));
+                .raw("(STATUS & 8) = 0")); // not sent
     }
 }

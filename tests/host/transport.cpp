@@ -324,7 +324,8 @@ TEST_F(Transport, WhatCustomsChangeTakesBackTheValidationOfItsAnswer)
     }
     updateData("M_QR", {{"STATUS", 7}}, {}); // it waits in the outbox
     file("EMQR01", "Q1", "I0");
-    EXPECT_TRUE(receive(query.arg("G55", "A1", "Crates")));
+    EXPECT_TRUE(receive(query.arg("G55", "A1", "Pallets")));
+    EXPECT_EQ(status("M_QR"), 5); // nor is it signed anew as it is
     EXPECT_TRUE(send());
     EXPECT_EQ(status("M_GQUERY", {{"ICR", "G55"}}), 0);
     EXPECT_EQ(status("M_QR"), 1);

@@ -255,6 +255,23 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
     EXPECT_FALSE(openWindow("EMQR01"));
 }
 
+TEST_F(RepliesTest, AVoucherClosesTheWindowOfItsOwnNoticeAlone)
+{
+    for (const char *icr : {"1", "2"})
+        for (const char *table : {"M_DN", "M_RV"})
+            insertData(table, {{"RID", "S1"}, {"ICR", icr}, {"DN_REFNO", icr}});
+    const auto pages = [](const MessageKey &message) {
+        return showMessage(message)->findChild<QTabWidget *>("pgcntrlDNRV")->count();
+    };
+    EXPECT_EQ(pages({"EMDN01", {"S1", "1"}}), 2);
+    EXPECT_EQ(pages({"EMRV01", {"S1", "2"}}), 2);
+    EXPECT_TRUE(openWindow("EMDN01"));
+    EXPECT_EQ(pages({"EMRV01", {"S1", "1"}}), 2);
+    EXPECT_FALSE(openWindow("EMDN01"));
+    updateData("M_DN", {{"DELETED", true}}, {}); // it lies in the trash
+    EXPECT_EQ(pages({"EMRV01", {"S1", "2"}}), 1);
+}
+
 TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
 {
     writeRecords("M_DN\n RID S1\n ICR 1\n DN_REFNO D1\n M_DNDTL\n  SERIALNO A1\n M_DNDTL\n  SERIALNO A2\n");

@@ -21,12 +21,14 @@ const auto open = [](const MessageKey &message, QWidget *parent) { return new Me
 const WindowType windows[] {{"EMQU01", open}, {"EMMD01", open}, {"EMOA01", open}, {"EMDN01", open}, {"EMRV01", open}};
 
 // A notice and its newest voucher are shown together.
-QList<MessageKey> pagesOf(const MessageKey &message)
+QList<MessageKey> pagesOf(const MessageKey &message, const Row &header)
 {
     QMap<QString, MessageKey> pages {{message.type, message}}; // the notice comes first
-    for (const MessageKey &partner : partnersOf(message))
-        if (!pages.contains(partner.type))
-            pages.insert(partner.type, partner);
+    if (const char *other = messageType(message.type).partner; *other && header.exists())
+        if (const Row partner = newest(
+                messageType(other).table, {{"RID", header.value("RID")}, {"DN_REFNO", header.value("DN_REFNO")}, {"DELETED", 0}});
+            partner.exists())
+            pages.insert(other, MessageKey::of(other, partner));
     return pages.values();
 }
 
@@ -107,9 +109,9 @@ void MessageViewer::reload()
     m_header = message().header();
     setWindowTitle(messageName(message().type, m_header));
     const int before = m_pages->count();
-    const QList<MessageKey> pages = pagesOf(message());
+    const QList<MessageKey> pages = pagesOf(message(), m_header);
     for (const MessageKey &page : pages) // its own window would say the same
-        if (MessageWindow *other = page == message() ? nullptr : openWindow(page.type))
+        if (MessageWindow *other = openWindow(page.type); other && other != this && other->message() == page)
             other->close();
     m_pages->showMessages(pages);
     if (!before)

@@ -130,7 +130,9 @@ TEST_F(ExplorerTest, ThousandsOfVouchersGoTogether)
     explorer.deleteSelected();
     EXPECT_EQ(answers.messages().size(), 1) << qPrintable(answers.messages().join("|")); // none was deleted already
     EXPECT_EQ(countRows("M_RV", {{"DELETED", 1}}) + countRows("M_DN", {{"DELETED", 1}}), 1501);
-    EXPECT_EQ(countRows("MSG_FLDR"), 700);
+    EXPECT_EQ(countRows("MSG_FLDR"), 1500);
+    EXPECT_TRUE(RestoreMsgFromTrashBox(selectRows("MSG_LOG").values("UR")));
+    EXPECT_EQ(countRows("M_RV", {{"DELETED", 0}}) + countRows("M_DN", {{"DELETED", 0}}), 1501);
 }
 
 TEST_F(ExplorerTest, OneWorkstationAtATimeTakesAMessageOut)
@@ -194,6 +196,42 @@ TEST_F(ExplorerTest, ANoticeAndItsVoucherStayTogether)
     EXPECT_EQ(countRows("M_DN"), 0);
     EXPECT_EQ(countRows("M_RV") + countRows("M_RVEQPT"), 0);
     EXPECT_EQ(countRows("MSG_LOG"), 0);
+}
+
+// Two versions of a notice, a part of its cargo released, then the rest. What nobody has chosen stays, and with it its partners.
+TEST_F(ExplorerTest, OtherVouchersAndCorrectionsStay)
+{
+    for (const char *icr : {"1", "2"}) {
+        insertData("M_DN", {{"RID", "R"}, {"ICR", icr}, {"DN_REFNO", "D1"}});
+        insertData("M_RV", {{"RID", "R"}, {"ICR", icr}, {"DN_REFNO", "D1"}, {"SERIAL_NO", icr}});
+    }
+    const auto listed = [] {
+        QStringList messages;
+        for (const char *type : {"EMDN01", "EMRV01"})
+            for (const Row row : selectRows(messageType(type).table, {{"DELETED", 0}}))
+                messages << QString(messageType(type).tag) + row.text("ICR");
+        return messages.join(' ');
+    };
+    const auto entry = [](const char *type, const char *icr) {
+        return QVariantList {selectRow("MSG_LOG", {{"MSG_ID", type}, {"ICR", icr}}).value("UR")};
+    };
+    EXPECT_TRUE(trash({"EMDN01", {"R", "1"}}));
+    EXPECT_EQ(listed(), "DN2 RV1 RV2");
+    EXPECT_TRUE(trash({"EMRV01", {"R", "1"}}));
+    EXPECT_EQ(listed(), "DN2 RV2");
+    EXPECT_TRUE(trash({"EMRV01", {"R", "2"}})); // the last one
+    EXPECT_EQ(listed(), "");
+
+    // For good, each alone: the notice that went along waits for the other voucher.
+    EXPECT_TRUE(PhyDel_Msg(entry("EMDN01", "1")));
+    EXPECT_TRUE(PhyDel_Msg(entry("EMRV01", "2")));
+    EXPECT_EQ(selectRows("M_DN").values("ICR"), QVariantList {"2"});
+    EXPECT_EQ(selectRows("M_RV").values("ICR"), QVariantList {"1"});
+    EXPECT_TRUE(RestoreMsgFromTrashBox(entry("EMRV01", "1")));
+    EXPECT_EQ(listed(), "DN2 RV1");
+    EXPECT_TRUE(trash({"EMRV01", {"R", "1"}}));
+    EXPECT_TRUE(PhyDel_Msg(entry("EMRV01", "1")));
+    EXPECT_EQ(countRows("M_DN") + countRows("M_RV") + countRows("MSG_LOG"), 0);
 }
 
 TEST_F(ExplorerTest, DeletingForGoodLeavesNothing)

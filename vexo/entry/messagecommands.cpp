@@ -80,8 +80,7 @@ bool TfrmOpenVexoMsg::confirmDelete(const QList<MessageKey> &messages) const
     const int count = int(messages.size());
     QString question = count == 1 ? texts("MSG_CONFIRM_DEL1", messageName(messageType(), selectedRows().first()))
                                   : texts("MSG_CONFIRM_DEL", count);
-    const QList<QList<MessageKey>> groups = withPartners(messages);
-    if (std::any_of(groups.begin(), groups.end(), [](const QList<MessageKey> &group) { return group.size() > 1; }))
+    if (!partnersOf(messages).isEmpty())
         question = messageType() == "EMRV01" ? texts("MSG_DEL_RV1", count) + "\n" + texts("MSG_DEL_RV2")
                                              : texts("MSG_DEL_DN1", count) + "\n" + texts("MSG_DEL_DN2");
     return MessageDlgC(question, mtConfirmation, mbYesNo) == mrYes;

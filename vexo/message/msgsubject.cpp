@@ -196,33 +196,17 @@ MessageSubject subjectOf(const QString &messageType, const Row &header)
     return {subject, details.join('\n')};
 }
 
-QList<QList<MessageKey>> withPartners(const QList<MessageKey> &messages)
+Rows partnersOf(const QList<MessageKey> &messages)
 {
     const MessageType &type = messageType(messages.first().type);
-    if (!*type.partner) {
-        QList<QList<MessageKey>> alone;
-        for (const MessageKey &message : messages)
-            alone << QList<MessageKey> {message};
-        return alone;
-    }
-    QSet<QString> keys;
-    for (const MessageKey &message : messages)
-        keys << message.text();
-    QList<QVariantList> references;
-    for (const Row header : selectRows(type.table, MessageKey::anyOf(messages)))
-        references << QVariantList {header.value("RID"), header.value("DN_REFNO")};
-    QMap<QString, QList<MessageKey>> groups;
-    for (const char *one : {"EMDN01", "EMRV01"})
-        for (const Row row :
-            selectRows(messageType(one).table, Where().in({"RID", "DN_REFNO"}, references), "RECEIVEDDT DESC, ICR DESC")) {
-            QList<MessageKey> &group = groups[foldKey(row.text("RID") + ";" + row.text("DN_REFNO"))];
-            const MessageKey message = MessageKey::of(one, row);
-            group.insert(message.type == type.code && keys.contains(message.text()) ? 0 : group.size(), message);
-        }
-    return groups.values();
-}
-
-QList<MessageKey> partnersOf(const MessageKey &message)
-{
-    return withPartners({message}).value(0).mid(1);
+    if (!*type.partner)
+        return {};
+    const QString partner = messageType(type.partner).table, own = type.table;
+    const Where these = MessageKey::anyOf(messages);
+    return selectRows(partner,
+        Where {{"DELETED", 0}}
+            .raw("(RID, DN_REFNO) IN (SELECT RID, DN_REFNO FROM " + own + these.clause() + ")", these.values())
+            .raw("NOT EXISTS (SELECT 1 FROM " + own + " M WHERE M.RID = " + partner + ".RID AND M.DN_REFNO = " + partner
+                    + ".DN_REFNO AND M.DELETED = 0 AND NOT (" + these.sql() + "))",
+                these.values()));
 }

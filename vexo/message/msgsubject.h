@@ -18,7 +18,6 @@ struct MessageSubject
 };
 MessageSubject subjectOf(const QString &messageType, const Row &header);
 
-// Messages of one type, each with its partners: a detention notice and the release vouchers of one reference are deleted and
-// restored together. A group begins with one of the messages, then come the notice and the newest voucher.
-QList<QList<MessageKey>> withPartners(const QList<MessageKey> &messages);
-QList<MessageKey> partnersOf(const MessageKey &message);
+// A detention notice and the release vouchers of its reference are partners. Those in their list that go to the trash along with
+// these messages of one type: none that another of that type still needs there.
+Rows partnersOf(const QList<MessageKey> &messages);

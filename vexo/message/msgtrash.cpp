@@ -48,17 +48,41 @@ void removeEntries(const Rows &entries)
     deleteData("MSG_LOG", which);
 }
 
-// The messages behind these entries, with those that share them.
+// The messages behind these entries.
 Messages messagesOf(const Rows &entries)
 {
-    Messages filed, all;
+    Messages all;
     for (const Row entry : entries)
-        filed[entry.text("MSG_ID")] << MessageKey::ofLog(entry);
-    for (const QList<MessageKey> &some : std::as_const(filed))
-        for (const QList<MessageKey> &together : withPartners(some))
-            for (const MessageKey &message : together)
-                all[message.type] << message;
+        all[entry.text("MSG_ID")] << MessageKey::ofLog(entry);
     return all;
+}
+
+// A notice or voucher that went along with another has no entry of its own. It comes back with any of its reference, and goes for
+// good with the last one. To be called when these entries are gone.
+void addPartners(Messages &messages, const Rows &entries, bool forGood = false)
+{
+    QList<QVariantList> references;
+    QStringList types;
+    for (const Row entry : entries)
+        if (const MessageType &type = messageType(entry.text("MSG_ID")); *type.partner) {
+            references << QVariantList {entry.value("RID"), entry.value("REF_NO")};
+            types = {type.code, type.partner};
+        }
+    for (const QString &code : std::as_const(types)) {
+        const QString table = messageType(code).table;
+        const QString other = forGood
+            ? QStringLiteral("L.MSG_ID IN ('%1') AND L.REF_NO = %2.DN_REFNO").arg(types.join("', '"), table)
+            : QStringLiteral("L.MSG_ID = '%1' AND L.ICR = %2.ICR").arg(code, table);
+        const Where alone =
+            Where {{"DELETED", 1}}
+                .in({"RID", "DN_REFNO"}, references)
+                .raw("NOT EXISTS (SELECT 1 FROM MSG_LOG L JOIN MSG_FLDR F ON F.UR = L.UR AND F.FLDR_CODE = L.MSG_ID "
+                     "WHERE L.RID = "
+                    + table + ".RID AND " + other + ")");
+        for (const Row row : selectRows(table, alone))
+            if (const MessageKey message = MessageKey::of(code, row); !messages[code].contains(message))
+                messages[code] << message;
+    }
 }
 
 // The entries go with the transaction; the signed files go when that has succeeded.
@@ -130,8 +154,7 @@ void fileInTrash(const MessageType &type, const QList<QVariantList> &entries)
     insertRows("MSG_FLDR", {"UR", "FLDR_CODE", "DEL_USERNAME", "DEL_DATETIME"}, folders);
 }
 
-// `gone` learns which notices or vouchers went along with others.
-bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals, QSet<QString> &gone)
+bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals)
 {
     const MessageType &type = messageType(messages.first().type);
     LogEntry log {texts, "SYS_DEL", {QString()}, "OPERATION", mtError, texts("MSG_NOT_TRASHED")};
@@ -151,18 +174,17 @@ bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals, QSet<QSt
         const Rows signedOnes = lockEntries(ready, "OUTBOX");
         unsign(transaction, messagesOf(signedOnes), signedOnes);
 
-        Messages all;
+        Messages all {{type.code, ready}};
+        const Rows partners = partnersOf(ready);
+        for (const Row partner : partners)
+            all[type.partner] << MessageKey::of(type.partner, partner);
+        if (!partners.isEmpty())
+            log.key = "SYS_DEL_DN_RV1";
+        const RowIndex taken(partners, {"RID", "DN_REFNO"});
         QList<QVariantList> entries;
-        for (const QList<MessageKey> &together : withPartners(ready)) {
-            entries << entryOf(type, headers.at(ready.indexOf(together.first())), together.size() > 1);
-            for (const MessageKey &message : together) {
-                all[message.type] << message;
-                if (message.type == type.code)
-                    gone << message.text();
-            }
-            if (together.size() > 1)
-                log.key = "SYS_DEL_DN_RV1";
-        }
+        for (const Row &header : headers)
+            entries << entryOf(
+                type, header, *type.partner && taken.first({header.value("RID"), header.value("DN_REFNO")}).exists());
         for (const auto &[code, keys] : all.asKeyValueRange()) {
             const char *table = messageType(code).table;
             Fields changes {{"DELETED", true}};
@@ -175,29 +197,35 @@ bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals, QSet<QSt
 }
 
 // Takes entries out of the trash, with any other of the same messages.
-Messages takeOut(const QVariantList &URs, LogEntry &log)
+Messages takeOut(const QVariantList &URs, LogEntry &log, bool forGood)
 {
     const Rows entries = lockEntries(Where().in("UR", URs), Right::Delete);
     removeEntries(entries);
-    const Messages messages = messagesOf(entries);
-    QStringList names;
-    for (const auto &[type, keys] : messages.asKeyValueRange()) {
+    Messages messages = messagesOf(entries);
+    for (const auto &[type, keys] : messages.asKeyValueRange())
         removeEntries(lockEntries(keys, type));
+    addPartners(messages, entries, forGood);
+    QStringList names;
+    for (const auto &[type, keys] : messages.asKeyValueRange())
         for (const Row header : selectRows(messageType(type).table, MessageKey::anyOf(keys)))
             names << messageName(type, header, true);
-    }
     log.arguments = {names.join(", ")};
     return messages;
+}
+
+int putBack(const Messages &messages)
+{
+    int restored = 0;
+    for (const auto &[type, keys] : messages.asKeyValueRange())
+        restored += updateData(messageType(type).table, {{"DELETED", false}}, MessageKey::anyOf(keys));
+    return restored;
 }
 
 bool restore(const QVariantList &URs)
 {
     LogEntry log {texts, "SYS_UNDEL", {QString()}, "OPERATION", mtWarning, texts("MSG_STAYS_IN_TRASH")};
     return action(log, [&](Transaction &) {
-        int restored = 0;
-        for (const auto &[type, keys] : takeOut(URs, log).asKeyValueRange())
-            restored += updateData(messageType(type).table, {{"DELETED", false}}, MessageKey::anyOf(keys));
-        if (!restored)
+        if (!putBack(takeOut(URs, log, false)))
             throw texts.error("MSG_ENTRY_GONE");
     });
 }
@@ -206,7 +234,7 @@ bool deleteForGood(const QVariantList &URs)
 {
     LogEntry log {texts, "SYS_DEL_TRASH", {QString()}, "OPERATION", mtError, texts("MSG_STAYS_IN_TRASH")};
     return action(log, [&](Transaction &) {
-        for (const auto &[type, keys] : takeOut(URs, log).asKeyValueRange()) // what lies in its list again stays there
+        for (const auto &[type, keys] : takeOut(URs, log, true).asKeyValueRange()) // what lies in its list again stays there
             deleteMessages({messageType(type).table, MessageKey::anyOf(keys).is("DELETED", 1)});
     });
 }
@@ -238,11 +266,7 @@ bool byTheHundred(const char *caption, const QList<Item> &items, Change change)
 
 bool DelMsgFromMsgFolder(const QList<MessageKey> &messages, Refusals &refusals)
 {
-    QSet<QString> gone;
-    return byTheHundred("CAP_DELETING", messages, [&](QList<MessageKey> some) {
-        some.removeIf([&](const MessageKey &message) { return gone.contains(message.text()); });
-        return some.isEmpty() || moveToTrash(some, refusals, gone);
-    });
+    return byTheHundred("CAP_DELETING", messages, [&](const QList<MessageKey> &some) { return moveToTrash(some, refusals); });
 }
 
 bool RestoreMsgFromTrashBox(const QVariantList &URs)
@@ -275,5 +299,9 @@ void withdrawFromOutbox(Transaction &transaction, const MessageKey &message)
 
 void takeOutOfTrash(const MessageKey &message)
 {
-    removeEntries(lockEntries({message}, message.type));
+    const Rows entries = lockEntries({message}, message.type);
+    removeEntries(entries);
+    auto messages = messagesOf(entries);
+    addPartners(messages, entries);
+    putBack(messages);
 }

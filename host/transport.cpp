@@ -271,7 +271,7 @@ QString takeMessage(const MessageType &type, Record record)
     const MessageKey message {type.code, {record.value("RID"), record.value("ICR")}};
     if (message.header().exists())
         return texts("RECEIVED_BEFORE");
-    for (const char *ours : {"ACKSENT", "RESP_UID"})
+    for (const char *ours : {"ACKSENT", "RESP_UID", "RESTOREDDT"})
         record.fields.removeIf([&](const auto &field) { return field.first == QLatin1String(ours); });
     record.set("STATUS", 0);
     record.set("DELETED", false);

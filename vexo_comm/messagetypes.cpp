@@ -4,16 +4,16 @@ const QList<MessageType> &archivedTypes()
 {
     // clang-format off
     static const QList<MessageType> types {
-        // code    tag   out    table       key           party  reference       log UXR log reference   lock       creation    caption      final  EDIFACT   association partner   aged by       indicator
+        // code    tag   out    table       key           party  reference       log UXR log reference   lock       creation    caption      final  EDIFACT   association partner   aged by       indicator  due
         {"EMCM01", "CM", true,  "M_CM",     "UMR",        "SID", "UMR",          "UMR",  "MFT_REF_NO",   "EMCM_",   "EMCM_NEW", "UMR",       true,  "CUSCAR", "EMCM01",   "",       "SHIP_DATE"},
         {"EMMT01", "MT", true,  "DELTA_CM", "ID",         "SID", "ID",           "UMR",  "ID",           "EMMT_",   "EMMT_NEW", "",          true,  "CUSCAR", "EMMA01",   "",       "MODIFIEDDT"},
         {"EMDL01", "DL", true,  "DELTA_CM", "ID",         "SID", "ID",           "UMR",  "ID",           "EMDL_",   "EMDL_NEW", "UMR",       true,  "CUSCAR", "EMMA01",   "",       "SHIP_DATE"},
         {"EMCI01", "CI", true,  "M_CI",     "SID",        "SID", "SID",          "",     "",             "EMCI_",   "EMCI_NEW", "SID",       false, "CALINF", "EMCI01",   "",       "MODIFIEDDT"},
         {"EMQR01", "QR", true,  "M_QR",     "REF_NO,SID", "SID", "REF_NO",       "UMR",  "REF_NO",       "EMQR_",   "EMQR_NEW", "REF",       false, "CUSCAR", "EMQR01",   "",       "MODIFIEDDT"},
         {"EMDR01", "DR", true,  "M_ACK_DR", "REF_NO,SID", "SID", "REF_NO",       "",     "REF_NO",       "EMDR_",   "EMDR_NEW", "DN_REF",    false, "CUSCAR", "EMDR01",   "",       "MODIFIEDDT"},
-        {"EMQU01", "QU", false, "M_GQUERY", "RID,ICR",    "RID", "QUERY_REF_NO", "UMR",  "QUERY_REF_NO", "EMQU_",   "",         "QU_REF",    false, "",       "",         "",       "RECEIVEDDT", "Q"},
+        {"EMQU01", "QU", false, "M_GQUERY", "RID,ICR",    "RID", "QUERY_REF_NO", "UMR",  "QUERY_REF_NO", "EMQU_",   "",         "QU_REF",    false, "",       "",         "",       "RECEIVEDDT", "Q",       "DUE_DATE"},
         {"EMMD01", "MD", false, "M_MD",     "RID,ICR",    "RID", "DEMAND_NO",    "",     "DEMAND_NO",    "EMMD_",   "",         "DEMAND_NO", false, "",       "",         "",       "RECEIVEDDT", "M"},
-        {"EMOA01", "OA", false, "M_OMA",    "RID,ICR",    "RID", "OMA_REF",      "",     "OMA_REF",      "EMOA_",   "",         "OMA_REF",   false, "",       "",         "",       "RECEIVEDDT", "O"},
+        {"EMOA01", "OA", false, "M_OMA",    "RID,ICR",    "RID", "OMA_REF",      "",     "OMA_REF",      "EMOA_",   "",         "OMA_REF",   false, "",       "",         "",       "RECEIVEDDT", "O",       "REPLY_DATE"},
         {"EMDN01", "DN", false, "M_DN",     "RID,ICR",    "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false, "",       "",         "EMRV01", "RECEIVEDDT"},
         {"EMRV01", "RV", false, "M_RV",     "RID,ICR",    "RID", "DN_REFNO",     "",     "DN_REFNO",     "EMDNRV_", "",         "DN_REF",    false, "",       "",         "EMDN01", "RECEIVEDDT"},
         {"AK",     "AK", false, "M_ACK",    "RID,ICR",    "RID", "UMR",          "",     "",             "",        "",         "UMR",       false, "",       "",         "",       "ACK_DATE"},

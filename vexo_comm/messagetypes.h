@@ -21,6 +21,7 @@ struct MessageType
     const char *partner; // the type whose messages have the same reference and are moved along
     const char *aged; // the date that says how old a message is
     const char *indicator = ""; // of the replies to it: "Q"
+    const char *due = ""; // the last day to reply
 
     // Empty containers and deletions of bills lie in the same tables, told apart by MSG_ID. They are named by their details.
     bool isOnePerCompany() const { return QLatin1String(key) == QLatin1String(party); }

@@ -211,6 +211,33 @@ TEST_F(ArchiveTest, RestoringIsWholeOrNotAtAll)
     EXPECT_EQ(archived("M_CM").size(), 2);
 }
 
+TEST_F(ArchiveTest, WhatCameBackStaysForAsLongAsWhatIsNew)
+{
+    const QDateTime old = CurrentDT().addDays(-365);
+    addManifest("A1");
+    insertData("M_GQUERY", {{"RID", "R"}, {"ICR", "1"}, {"RECEIVEDDT", old}});
+    EXPECT_EQ(archive().size(), 2);
+    EXPECT_EQ(restore("EMCM01", "M_CM") + restore("EMQU01", "M_GQUERY"), QStringList());
+    addManifest("A2");
+    EXPECT_EQ(archive(), QStringList("Cargo Manifest: 1 moved to the archive"));
+    EXPECT_EQ(countRows("M_CM", {{"UMR", "A1"}}) + countRows("M_GQUERY"), 2);
+    for (const char *table : {"M_CM", "M_GQUERY"})
+        updateData(table, {{"RESTOREDDT", old}}, {});
+    EXPECT_EQ(archive().size(), 2);
+}
+
+TEST_F(ArchiveTest, WhatWaitsForOurReplyStaysUntilItsLastDay)
+{
+    const QDate today = CurrentDT().date();
+    for (const auto &[table, due] : {std::pair("M_GQUERY", "DUE_DATE"), {"M_OMA", "REPLY_DATE"}})
+        insertRows(table, {"RID", "ICR", "RECEIVEDDT", "STATUS", due},
+            {{"R", "open", today.addDays(-365), 0, today}, {"R", "replied", today.addDays(-365), esReplied, today},
+                {"R", "late", today.addDays(-365), 0, today.addDays(-1)}, {"R", "undated", today.addDays(-365), 0, {}}});
+    EXPECT_EQ(archive().size(), 2);
+    for (const char *table : {"M_GQUERY", "M_OMA"})
+        EXPECT_EQ(selectRows(table).values("ICR"), QVariantList {"open"}) << table;
+}
+
 TEST_F(ArchiveTest, TheWindowFindsAndRestores)
 {
     addManifest("A1");

@@ -16,8 +16,8 @@ const Space archived {.archive = Archive::name};
 
 constexpr int usualRetention = 180;
 
-// What nobody works on, and what waits neither in the outbox nor in the trash, nor for its answer. Only where a sent message
-// is final does its status tell whether customs have answered.
+// What nobody works on, and what waits neither in the outbox nor in the trash, nor for its answer: ours, until its last day, or
+// that of customs. Only where a sent message is final does its status tell whether they have given it.
 Where settled(const MessageType &type)
 {
     Where where = type.rows();
@@ -27,6 +27,9 @@ Where settled(const MessageType &type)
         where.is("TOTALLOCK", 0)
             .is("LOCK_USR", "")
             .raw(type.sentIsFinal ? "(STATUS & 12) = 0" : "((STATUS & 4) = 0 OR (STATUS & 8) <> 0)"); // 4 signed, 8 sent
+    if (*type.due)
+        where.raw(QStringLiteral("((STATUS & %1) <> 0 OR %2 IS NULL OR %2 < ?)").arg(esReplied).arg(type.due),
+            {CurrentDT().date().startOfDay()});
     return where;
 }
 
@@ -65,8 +68,10 @@ void restore(const MessageType &type, const MessageKey &message)
     withdrawFromOutbox(transaction, message);
     takeOutOfTrash(message);
     copyMessages({type.table, message.where()}, archived, {});
+    Fields fields {{"RESTOREDDT", CurrentDT()}};
     if (type.outgoing)
-        updateData(type.table, {{"TOTALLOCK", false}, {"LOCK_USR", ""}}, message.where());
+        fields << Fields {{"TOTALLOCK", false}, {"LOCK_USR", ""}};
+    updateData(type.table, fields, message.where());
     if (const Row header = message.header(); header.has("MODIFIEDUID") && header.isNull("MODIFIEDUID"))
         updateData(type.table, {{"MODIFIEDUID", header.value("CREATEDUID")}}, message.where());
     transaction.commit();
@@ -86,8 +91,9 @@ void ArchiveRun::findOld()
 {
     const MessageType &type = m_types.first();
     Where where = settled(type).compare(type.aged, "<", m_before);
-    if (Catalogue::instance().table(type.table).has("MODIFIEDDT"))
-        where.raw("(MODIFIEDDT IS NULL OR MODIFIEDDT < ?)", {m_before});
+    for (const char *since : {"MODIFIEDDT", "RESTOREDDT"})
+        if (Catalogue::instance().table(type.table).has(since))
+            where.raw(QStringLiteral("(%1 IS NULL OR %1 < ?)").arg(since), {m_before});
     if (type.isOnePerCompany())
         where.raw("NOT " + isArchived(type));
     for (const Row row : selectRows(type.table, where, {}, type.key))

@@ -6,8 +6,8 @@
 #include <QDateTime>
 
 // Goes through all types of messages, some at a time: copied first, then deleted here. What an interrupted run has left
-// in both places the next one takes up. What was changed lately stays, and what is locked, open, in the outbox or the trash, or
-// sent and unanswered.
+// in both places the next one takes up. What was changed or restored lately stays, and what is locked, open, in the outbox or the
+// trash, or waits for an answer.
 //
 //     ArchiveRun run(5);
 //     while (run.next())

@@ -103,22 +103,22 @@ TEST_F(ArchiveTest, OneFaultyMessageKeepsNoOtherBack)
 TEST_F(ArchiveTest, DetailsStayWhileACorrectionNeedsThem)
 {
     const QDateTime old = CurrentDT().addDays(-365);
-    insertData("M_DN", {{"RID", "R1"}, {"ICR", "1"}, {"DN_REFNO", "D1"}, {"RECEIVEDDT", old}});
-    insertData("M_DN", {{"RID", "R1"}, {"ICR", "2"}, {"DN_REFNO", "D1"}, {"RECEIVEDDT", CurrentDT()}});
-    insertRows("M_DNDTL", {"RID", "DN_REFNO", "SERIALNO"}, {{"R1", "D1", "1"}, {"R1", "D1", "2"}});
+    insertData("M_GQUERY", {{"RID", "R1"}, {"ICR", "1"}, {"QUERY_REF_NO", "D1"}, {"RECEIVEDDT", old}});
+    insertData("M_GQUERY", {{"RID", "R1"}, {"ICR", "2"}, {"QUERY_REF_NO", "D1"}, {"RECEIVEDDT", CurrentDT()}});
+    insertRows("M_GQRMKS", {"RID", "QUERY_REF_NO", "QUERY_ITEMNO"}, {{"R1", "D1", "1"}, {"R1", "D1", "2"}});
     insertData("M_ACK", {{"RID", "R1"}, {"ICR", "1"}, {"ACK_DATE", old}});
     insertData("M_CI", {{"SID", "S1"}, {"MODIFIEDDT", old}});
     insertData("M_AGENT", {{"SID", "S1"}, {"AGENT_ITEM", 1}});
     insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"MODIFIEDDT", old}});
     EXPECT_EQ(archive().size(), 4);
-    EXPECT_EQ(countRows("M_DN"), 1);
-    EXPECT_EQ(countRows("M_DNDTL"), 2);
-    EXPECT_EQ(archived("M_DNDTL").size(), 2);
-    updateData("M_DNDTL", {{"OWNER", "Corrected"}}, {});
-    EXPECT_EQ(restore("EMDN01", "M_DN"), QStringList()); // what it brings is older
-    EXPECT_EQ(countRows("M_DN"), 2);
-    EXPECT_EQ(countRows("M_DNDTL", {{"OWNER", "Corrected"}}), 2);
-    deleteData("M_DN", {{"ICR", "1"}});
+    EXPECT_EQ(countRows("M_GQUERY"), 1);
+    EXPECT_EQ(countRows("M_GQRMKS"), 2);
+    EXPECT_EQ(archived("M_GQRMKS").size(), 2);
+    updateData("M_GQRMKS", {{"REMARKS", "Corrected"}}, {});
+    EXPECT_EQ(restore("EMQU01", "M_GQUERY"), QStringList()); // what it brings is older
+    EXPECT_EQ(countRows("M_GQUERY"), 2);
+    EXPECT_EQ(countRows("M_GQRMKS", {{"REMARKS", "Corrected"}}), 2);
+    deleteData("M_GQUERY", {{"ICR", "1"}});
     EXPECT_EQ(countRows("M_ACK"), 0);
     EXPECT_EQ(countRows("M_CI"), 1); // the company's own data stays, and is copied once
     EXPECT_EQ(archive(), QStringList());
@@ -145,7 +145,7 @@ TEST_F(ArchiveTest, ACorrectionReplacesTheDetailsThatItNames)
         {"EMQU01", "M_GQUERY", "QUERY_REF_NO Q1", "M_GQRMKS", {"QUERY_ITEMNO", "REMARKS"}, {"1 Boxes?", "2 Whose?"},
             {"1 Crates?"}, {"1 Crates?", "2 Whose?"}},
         {"EMDN01", "M_DN", "DN_REFNO D1", "M_DNDTL", {"SERIALNO", "OWNER"}, {"1 ANN", "2 BOB"}, {"2 EVE"}, {"1 ANN", "2 EVE"}},
-        {"EMRV01", "M_RV", "DN_REFNO D1\n SERIAL_NO V1", "M_RVEQPT", {"CONTAINER_NO", "WAGON_NO"}, {"C1 W1", "C2 W2", "- W3"},
+        {"EMRV01", "M_RV", "DN_REFNO D2\n SERIAL_NO V1", "M_RVEQPT", {"CONTAINER_NO", "WAGON_NO"}, {"C1 W1", "C2 W2", "- W3"},
             {"C2 W4"}, {"- W3", "C1 W1", "C2 W4"}},
     };
     for (const auto &one : cases) {
@@ -236,6 +236,35 @@ TEST_F(ArchiveTest, WhatWaitsForOurReplyStaysUntilItsLastDay)
     EXPECT_EQ(archive().size(), 2);
     for (const char *table : {"M_GQUERY", "M_OMA"})
         EXPECT_EQ(selectRows(table).values("ICR"), QVariantList {"open"}) << table;
+}
+
+// Whether cargo is detained follows from all of them.
+TEST_F(ArchiveTest, ANoticeAndItsVouchersGoAndComeTogether)
+{
+    const auto status = [] { return selectRow("M_CM", {}).toInt("STATUS") & ~0xFF; };
+    addManifest("A1", {{"STATUS", esReleased}}, 0);
+    const Fields notice {{"RID", "S1"}, {"DN_REFNO", "D1"}, {"UMR", "A1"}, {"RECEIVEDDT", CurrentDT().addDays(-365)}};
+    insertData("M_DN", notice + Fields {{"ICR", "1"}});
+    insertData("M_RV", notice + Fields {{"ICR", "2"}, {"SERIAL_NO", "1"}, {"RELEASE_TYPE", "T"}});
+    insertData("M_RV", notice + Fields {{"ICR", "3"}, {"SERIAL_NO", "2"}, {"RELEASE_TYPE", "P"}});
+    updateData("M_RV", {{"RECEIVEDDT", CurrentDT()}}, {{"ICR", "3"}});
+    EXPECT_EQ(archive(), QStringList());
+    updateData("M_RV", notice, {});
+    EXPECT_EQ(archive().size(), 2);
+    EXPECT_EQ(status(), esReleased);
+    EXPECT_EQ(restore("EMDN01", "M_DN"), QStringList());
+    EXPECT_EQ(countRows("M_RV"), 2);
+    EXPECT_EQ(status(), esReleased);
+    EXPECT_EQ(archive(), QStringList());
+}
+
+TEST_F(ArchiveTest, AManifestComesBackWithWhatCustomsWantOfIt)
+{
+    addManifest("A1", {{"STATUS", 0xC1}}); // acknowledged
+    archive();
+    insertData("M_GQUERY", {{"RID", "S1"}, {"ICR", "1"}, {"QUERY_REF_NO", "Q1"}, {"UMR", "A1"}, {"RECEIVEDDT", CurrentDT()}});
+    EXPECT_EQ(restore("EMCM01", "M_CM"), QStringList());
+    EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), esQueried);
 }
 
 TEST_F(ArchiveTest, TheWindowFindsAndRestores)

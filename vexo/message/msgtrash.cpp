@@ -154,6 +154,23 @@ void fileInTrash(const MessageType &type, const QList<QVariantList> &entries)
     insertRows("MSG_FLDR", {"UR", "FLDR_CODE", "DEL_USERNAME", "DEL_DATETIME"}, folders);
 }
 
+// A query in the trash wants nothing any more. Cargo stays detained whatever becomes of the notice.
+int mark(const Messages &messages, bool deleted)
+{
+    int changed = 0;
+    for (const auto &[code, keys] : messages.asKeyValueRange()) {
+        const MessageType &type = messageType(code);
+        const Where which = MessageKey::anyOf(keys);
+        Fields changes {{"DELETED", deleted}};
+        if (deleted && Catalogue::instance().table(type.table).has("VALIDATING")) // else an import that was cut short would go on
+            changes << qMakePair(QStringLiteral("VALIDATING"), QVariant(false));
+        changed += updateData(type.table, changes, which);
+        if (*type.indicator)
+            TVexo_common::renewGovtStatus(type, which);
+    }
+    return changed;
+}
+
 bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals)
 {
     const MessageType &type = messageType(messages.first().type);
@@ -185,13 +202,7 @@ bool moveToTrash(const QList<MessageKey> &messages, Refusals &refusals)
         for (const Row &header : headers)
             entries << entryOf(
                 type, header, *type.partner && taken.first({header.value("RID"), header.value("DN_REFNO")}).exists());
-        for (const auto &[code, keys] : all.asKeyValueRange()) {
-            const char *table = messageType(code).table;
-            Fields changes {{"DELETED", true}};
-            if (Catalogue::instance().table(table).has("VALIDATING")) // else an import that was cut short would go on with it
-                changes << qMakePair(QStringLiteral("VALIDATING"), QVariant(false));
-            updateData(table, changes, MessageKey::anyOf(keys));
-        }
+        mark(all, true);
         fileInTrash(type, entries);
     });
 }
@@ -213,19 +224,11 @@ Messages takeOut(const QVariantList &URs, LogEntry &log, bool forGood)
     return messages;
 }
 
-int putBack(const Messages &messages)
-{
-    int restored = 0;
-    for (const auto &[type, keys] : messages.asKeyValueRange())
-        restored += updateData(messageType(type).table, {{"DELETED", false}}, MessageKey::anyOf(keys));
-    return restored;
-}
-
 bool restore(const QVariantList &URs)
 {
     LogEntry log {texts, "SYS_UNDEL", {QString()}, "OPERATION", mtWarning, texts("MSG_STAYS_IN_TRASH")};
     return action(log, [&](Transaction &) {
-        if (!putBack(takeOut(URs, log, false)))
+        if (!mark(takeOut(URs, log, false), false))
             throw texts.error("MSG_ENTRY_GONE");
     });
 }
@@ -303,5 +306,5 @@ void takeOutOfTrash(const MessageKey &message)
     removeEntries(entries);
     auto messages = messagesOf(entries);
     addPartners(messages, entries);
-    putBack(messages);
+    mark(messages, false);
 }

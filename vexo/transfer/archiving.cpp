@@ -56,6 +56,31 @@ int move(const MessageType &type, const QList<MessageKey> &messages)
     return deleteMessages({type.table, Where(which).all(settled(type)).raw(isArchived(type))});
 }
 
+// What customs have said under one reference, corrections and a notice's vouchers, comes back together: the newest of it holds.
+void restoreRelated(const MessageType &type, const QList<Row> &restored)
+{
+    QList<QVariantList> references;
+    for (const Row &row : restored)
+        references << QVariantList {row.value("RID"), row.value(type.reference)};
+    for (const char *code : {type.code, type.partner}) {
+        if (!*code)
+            continue;
+        const QString table = messageType(code).table;
+        const Where missing = Where()
+                                  .in({"RID", type.reference}, references)
+                                  .raw("NOT EXISTS (SELECT 1 FROM " + table + " H WHERE H.RID = A.RID AND H.ICR = A.ICR)");
+        QList<MessageKey> messages;
+        for (const Row row : Connection::instance().read(
+                 "SELECT RID, ICR FROM ARCHIVE." + table + " A" + missing.clause(), missing.values(), {table}))
+            messages << MessageKey::of(code, row);
+        if (messages.isEmpty())
+            continue;
+        const Where which = MessageKey::anyOf(messages);
+        copyMessages({table, which}, archived, {});
+        updateData(table, {{"RESTOREDDT", CurrentDT()}}, which);
+    }
+}
+
 void restore(const MessageType &type, const MessageKey &message)
 {
     std::optional<MessageLock> lock;
@@ -96,6 +121,12 @@ void ArchiveRun::findOld()
             where.raw(QStringLiteral("(%1 IS NULL OR %1 < ?)").arg(since), {m_before});
     if (type.isOnePerCompany())
         where.raw("NOT " + isArchived(type));
+    for (const char *code : {type.code, type.partner}) // a notice and its vouchers say together whether cargo is detained
+        if (*type.partner)
+            where.raw(QStringLiteral("NOT EXISTS (SELECT 1 FROM %1 O WHERE O.RID = %2.RID AND O.DN_REFNO = %2.DN_REFNO"
+                                     " AND (O.DELETED = 1 OR O.RECEIVEDDT >= ? OR O.RESTOREDDT >= ?))")
+                          .arg(messageType(code).table, type.table),
+                {m_before, m_before});
     for (const Row row : selectRows(type.table, where, {}, type.key))
         m_old << MessageKey::of(type.code, row);
 }
@@ -145,17 +176,33 @@ QStringList restoreMessages(const MessageType &type, const QList<Row> &rows)
 {
     const Archive archive;
     QStringList failures;
+    QList<Row> restored;
     for (const Row &row : rows) {
         const LogEntry log {texts, "SYS_RESTORE", {messageName(type.code, row, true)}};
         try {
             if (!Host::instance().data->accessAllowed("VEXO", row.text(type.party), Right::OpenOrCreate))
                 throw texts.error("MSG_NO_RIGHT");
             restore(type, MessageKey::of(type.code, row));
+            restored << row;
             logAction(log, true);
         } catch (const Error &error) {
             logAction(log, false, error.text());
             failures << messageName(type.code, row) + ": " + error.text();
         }
+    }
+    if (restored.isEmpty() || !*type.logReference)
+        return failures;
+    try {
+        Transaction transaction;
+        if (!type.outgoing)
+            restoreRelated(type, restored);
+        QList<MessageKey> messages;
+        for (const Row &row : std::as_const(restored))
+            messages << MessageKey::of(type.code, row);
+        TVexo_common::renewGovtStatus(type, MessageKey::anyOf(messages));
+        transaction.commit();
+    } catch (const Error &error) {
+        failures << error.text();
     }
     return failures;
 }

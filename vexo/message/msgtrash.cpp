@@ -71,14 +71,11 @@ void addPartners(Messages &messages, const Rows &entries, bool forGood = false)
     for (const QString &code : std::as_const(types)) {
         const QString table = messageType(code).table;
         const QString other = forGood
-            ? QStringLiteral("L.MSG_ID IN ('%1') AND L.REF_NO = %2.DN_REFNO").arg(types.join("', '"), table)
-            : QStringLiteral("L.MSG_ID = '%1' AND L.ICR = %2.ICR").arg(code, table);
-        const Where alone =
-            Where {{"DELETED", 1}}
-                .in({"RID", "DN_REFNO"}, references)
-                .raw("NOT EXISTS (SELECT 1 FROM MSG_LOG L JOIN MSG_FLDR F ON F.UR = L.UR AND F.FLDR_CODE = L.MSG_ID "
-                     "WHERE L.RID = "
-                    + table + ".RID AND " + other + ")");
+            ? QStringLiteral("L.REF_NO = %1.DN_REFNO AND L.MSG_ID IN ('%2')").arg(table, types.join("', '"))
+            : QStringLiteral("L.ICR = %1.ICR AND L.MSG_ID = '%2'").arg(table, code);
+        const QString inTrash = "EXISTS (SELECT 1 FROM MSG_LOG L WHERE L.RID = " + table + ".RID AND " + other
+            + " AND EXISTS (SELECT 1 FROM MSG_FLDR F WHERE F.UR = L.UR AND F.FLDR_CODE = L.MSG_ID))";
+        const Where alone = Where {{"DELETED", 1}}.in({"RID", "DN_REFNO"}, references).raw("NOT " + inTrash);
         for (const Row row : selectRows(table, alone))
             if (const MessageKey message = MessageKey::of(code, row); !messages[code].contains(message))
                 messages[code] << message;

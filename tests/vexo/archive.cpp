@@ -103,7 +103,7 @@ TEST_F(ArchiveTest, OneFaultyMessageKeepsNoOtherBack)
 TEST_F(ArchiveTest, DetailsStayWhileACorrectionNeedsThem)
 {
     const QDateTime old = CurrentDT().addDays(-365);
-    insertData("M_GQUERY", {{"RID", "R1"}, {"ICR", "1"}, {"QUERY_REF_NO", "D1"}, {"RECEIVEDDT", old}});
+    insertData("M_GQUERY", {{"RID", "R1"}, {"ICR", "1"}, {"QUERY_REF_NO", "D1"}, {"STATUS", esReplied}, {"RECEIVEDDT", old}});
     insertData("M_GQUERY", {{"RID", "R1"}, {"ICR", "2"}, {"QUERY_REF_NO", "D1"}, {"RECEIVEDDT", CurrentDT()}});
     insertRows("M_GQRMKS", {"RID", "QUERY_REF_NO", "QUERY_ITEMNO"}, {{"R1", "D1", "1"}, {"R1", "D1", "2"}});
     insertData("M_ACK", {{"RID", "R1"}, {"ICR", "1"}, {"ACK_DATE", old}});
@@ -142,7 +142,7 @@ TEST_F(ArchiveTest, ACorrectionReplacesTheDetailsThatItNames)
         const char *type, *header, *reference, *detail;
         QStringList columns, first, corrected, both;
     } cases[] {
-        {"EMQU01", "M_GQUERY", "QUERY_REF_NO Q1", "M_GQRMKS", {"QUERY_ITEMNO", "REMARKS"}, {"1 Boxes?", "2 Whose?"},
+        {"EMQU01", "M_GQUERY", "QUERY_REF_NO Q1\n STATUS 4096", "M_GQRMKS", {"QUERY_ITEMNO", "REMARKS"}, {"1 Boxes?", "2 Whose?"},
             {"1 Crates?"}, {"1 Crates?", "2 Whose?"}},
         {"EMDN01", "M_DN", "DN_REFNO D1", "M_DNDTL", {"SERIALNO", "OWNER"}, {"1 ANN", "2 BOB"}, {"2 EVE"}, {"1 ANN", "2 EVE"}},
         {"EMRV01", "M_RV", "DN_REFNO D2\n SERIAL_NO V1", "M_RVEQPT", {"CONTAINER_NO", "WAGON_NO"}, {"C1 W1", "C2 W2", "- W3"},
@@ -215,7 +215,7 @@ TEST_F(ArchiveTest, WhatCameBackStaysForAsLongAsWhatIsNew)
 {
     const QDateTime old = CurrentDT().addDays(-365);
     addManifest("A1");
-    insertData("M_GQUERY", {{"RID", "R"}, {"ICR", "1"}, {"RECEIVEDDT", old}});
+    insertData("M_GQUERY", {{"RID", "R"}, {"ICR", "1"}, {"STATUS", esReplied}, {"RECEIVEDDT", old}});
     EXPECT_EQ(archive().size(), 2);
     EXPECT_EQ(restore("EMCM01", "M_CM") + restore("EMQU01", "M_GQUERY"), QStringList());
     addManifest("A2");
@@ -235,7 +235,7 @@ TEST_F(ArchiveTest, WhatWaitsForOurReplyStaysUntilItsLastDay)
                 {"R", "late", today.addDays(-365), 0, today.addDays(-1)}, {"R", "undated", today.addDays(-365), 0, {}}});
     EXPECT_EQ(archive().size(), 2);
     for (const char *table : {"M_GQUERY", "M_OMA"})
-        EXPECT_EQ(selectRows(table).values("ICR"), QVariantList {"open"}) << table;
+        EXPECT_EQ(selectRows(table).values("ICR"), QVariantList({"open", "undated"})) << table;
 }
 
 // Whether cargo is detained follows from all of them.
@@ -277,6 +277,7 @@ TEST_F(ArchiveTest, TheWindowFindsAndRestores)
         insertRows(table, {"RID", "ICR", "UMR", "RECEIVEDDT"},
             {{"R", "1", "AB1", QDate(2020, 1, 1)}, {"R", "2", "ab1", QDate(2020, 1, 1)}, {"R", "3", "AB1X", QDate(2020, 1, 1)},
                 {"R", "4", {}, QDate(2020, 1, 1)}});
+    updateData("M_GQUERY", {{"STATUS", esReplied}}, {});
     archive();
     TfrmVexo_Restore window(nullptr);
     auto *types = window.findChild<QListWidget *>("pgcResVEXO");

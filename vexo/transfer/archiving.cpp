@@ -28,8 +28,8 @@ Where settled(const MessageType &type)
             .is("LOCK_USR", "")
             .raw(type.sentIsFinal ? "(STATUS & 12) = 0" : "((STATUS & 4) = 0 OR (STATUS & 8) <> 0)"); // 4 signed, 8 sent
     if (*type.due)
-        where.raw(QStringLiteral("((STATUS & %1) <> 0 OR %2 IS NULL OR %2 < ?)").arg(esReplied).arg(type.due),
-            {CurrentDT().date().startOfDay()});
+        where.raw(
+            QStringLiteral("((STATUS & %1) <> 0 OR %2 < ?)").arg(esReplied).arg(type.due), {CurrentDT().date().startOfDay()});
     return where;
 }
 

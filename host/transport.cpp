@@ -1,6 +1,7 @@
 #include "host/transport.h"
 #include "commkit/locks.h"
 #include "host/answers.h"
+#include "platform/data/archive.h"
 #include "platform/data/records.h"
 #include "vexo_comm/vexo_common.h"
 
@@ -262,7 +263,7 @@ void complete(const MessageType &type, Record &record)
     }
 }
 
-QString takeMessage(const MessageType &type, Record record)
+QString takeMessage(const MessageType &type, Record record, bool archive)
 {
     requireFamily(record, record.table->family);
     for (const char *column : {"RID", "ICR", type.reference})
@@ -275,6 +276,8 @@ QString takeMessage(const MessageType &type, Record record)
         record.fields.removeIf([&](const auto &field) { return field.first == QLatin1String(ours); });
     record.set("STATUS", 0);
     record.set("DELETED", false);
+    if (archive) // they go on with what lies there
+        TVexo_common::restoreRelated(type, {{record.value("RID"), record.value(type.reference)}});
     complete(type, record);
 
     if (*type.indicator)
@@ -290,7 +293,7 @@ QString takeMessage(const MessageType &type, Record record)
     return texts("RECEIVED", QString(type.code), header.text(type.reference));
 }
 
-QString take(const Record &record)
+QString take(const Record &record, bool archive)
 {
     if (!record.fault.isEmpty())
         throw Error(record.fault);
@@ -298,7 +301,7 @@ QString take(const Record &record)
         return takeAnswer(record);
     for (const MessageType &type : messageTypes())
         if (!type.outgoing && record.table->name == QLatin1String(type.table))
-            return takeMessage(type, record);
+            return takeMessage(type, record, archive);
     throw texts.error("NO_MESSAGE", record.table->name);
 }
 
@@ -358,9 +361,12 @@ bool receiveFile(const QString &path, const Output &report)
     const auto name = [&](const Record &record) {
         return record.table ? path + ": " + record.table->name + " " + record.value("ICR").toString() : path;
     };
-    return forEach(records, report, name, [](const Record &record) {
+    std::optional<Archive> archive;
+    if (Archive::exists())
+        archive.emplace();
+    return forEach(records, report, name, [&](const Record &record) {
         Transaction transaction;
-        const QString outcome = take(record);
+        const QString outcome = take(record, archive.has_value());
         transaction.commit();
         return outcome;
     });

@@ -74,6 +74,9 @@ public:
     // What customs want of the manifests that these queries, notices or vouchers name, or of these manifests themselves ("EMCM01").
     // To be called after any change to such messages.
     static void renewGovtStatus(const MessageType &type, const Where &messages);
+    // What customs have said under one reference (company and number), corrections and a notice's vouchers, comes back together from
+    // the archive, which must be at hand: the newest of it holds.
+    static void restoreRelated(const MessageType &type, const QList<QVariantList> &references);
     int SetMsgFunction(const QString &msgType, const QString &UMR, const QString &statement = {}) const; // 9 new, 4 change
     int functionOf(const Row &manifest, const QString &statement = {}) const; // the same of a row that was read already
 

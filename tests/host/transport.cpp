@@ -1,5 +1,7 @@
 #include "host/transport.h"
 #include "commkit/common.h"
+#include "platform/data/archive.h"
+#include "platform/data/messagerows.h"
 #include "platform/data/records.h"
 #include "tests/support/database.h"
 #include "vexo_comm/vexo_common.h"
@@ -246,6 +248,23 @@ TEST_F(Transport, AManifestTellsWhatCustomsWantOfItInWhateverOrderTheyWrite)
     happens("query QY20000001 A1");
     happens("+ QY20000001");
     EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), esDetained);
+}
+
+TEST_F(Transport, CustomsGoOnWithWhatLiesInTheArchive)
+{
+    insertRows("M_CM", {"UMR", "SID", "STATUS"}, {{"A1", "S1", acknowledged}, {"A2", "S1", acknowledged}});
+    const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR %2\n M_GQRMKS\n  QUERY_ITEMNO 1\n";
+    EXPECT_TRUE(receive(query.arg("G1", "A1")));
+    {
+        const Archive archive;
+        copyMessages({"M_GQUERY", {{"RID", "S1"}}}, {}, {.archive = Archive::name});
+        deleteMessages({"M_GQUERY", {{"RID", "S1"}}});
+    }
+    EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), esQueried);
+    EXPECT_TRUE(receive(query.arg("G2", "A2")));
+    EXPECT_EQ(countRows("M_GQUERY"), 2);
+    EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), acknowledged);
+    EXPECT_EQ(status("M_CM", {{"UMR", "A2"}}), esQueried);
 }
 
 // Each version repeats the answers of those before it.

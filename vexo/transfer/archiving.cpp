@@ -56,31 +56,6 @@ int move(const MessageType &type, const QList<MessageKey> &messages)
     return deleteMessages({type.table, Where(which).all(settled(type)).raw(isArchived(type))});
 }
 
-// What customs have said under one reference, corrections and a notice's vouchers, comes back together: the newest of it holds.
-void restoreRelated(const MessageType &type, const QList<Row> &restored)
-{
-    QList<QVariantList> references;
-    for (const Row &row : restored)
-        references << QVariantList {row.value("RID"), row.value(type.reference)};
-    for (const char *code : {type.code, type.partner}) {
-        if (!*code)
-            continue;
-        const QString table = messageType(code).table;
-        const Where missing = Where()
-                                  .in({"RID", type.reference}, references)
-                                  .raw("NOT EXISTS (SELECT 1 FROM " + table + " H WHERE H.RID = A.RID AND H.ICR = A.ICR)");
-        QList<MessageKey> messages;
-        for (const Row row : Connection::instance().read(
-                 "SELECT RID, ICR FROM ARCHIVE." + table + " A" + missing.clause(), missing.values(), {table}))
-            messages << MessageKey::of(code, row);
-        if (messages.isEmpty())
-            continue;
-        const Where which = MessageKey::anyOf(messages);
-        copyMessages({table, which}, archived, {});
-        updateData(table, {{"RESTOREDDT", CurrentDT()}}, which);
-    }
-}
-
 void restore(const MessageType &type, const MessageKey &message)
 {
     std::optional<MessageLock> lock;
@@ -194,11 +169,14 @@ QStringList restoreMessages(const MessageType &type, const QList<Row> &rows)
         return failures;
     try {
         Transaction transaction;
-        if (!type.outgoing)
-            restoreRelated(type, restored);
         QList<MessageKey> messages;
-        for (const Row &row : std::as_const(restored))
+        QList<QVariantList> references;
+        for (const Row &row : std::as_const(restored)) {
             messages << MessageKey::of(type.code, row);
+            references << QVariantList {row.value(type.party), row.value(type.reference)};
+        }
+        if (!type.outgoing)
+            TVexo_common::restoreRelated(type, references);
         TVexo_common::renewGovtStatus(type, MessageKey::anyOf(messages));
         transaction.commit();
     } catch (const Error &error) {

@@ -147,6 +147,11 @@ bool TPopForm::event(QEvent *event)
 {
     if (event->type() == QEvent::WindowBlocked)
         m_waiting = m_elsewhere || isOf(QApplication::activeWindow(), this);
+    if (event->type() == QEvent::Close && event->spontaneous() && isChanged()) { // Alt+F4 means the window below
+        event->ignore();
+        QTimer::singleShot(0, this, &TPopForm::tryToLeave);
+        return true;
+    }
     if (event->type() == QEvent::WindowUnblocked) {
         m_waiting = false;
         if (isVisible() && !isCovered())
@@ -162,8 +167,21 @@ bool TPopForm::isCovered() const
     return std::any_of(others.begin(), others.end(), [](const TPopForm *other) { return other->isVisible(); });
 }
 
+// The one in which a command stands, be it a button or a menu's line.
+static const QWidget *windowOf(const QObject *command)
+{
+    while (command && !command->isWidgetType())
+        command = command->parent();
+    return command ? static_cast<const QWidget *>(command)->window() : nullptr;
+}
+
 bool TPopForm::eventFilter(QObject *object, QEvent *event)
 {
+    // While a pop-up is open, the keyboard commands of the window below still work. Two with the same key only take turns in
+    // getting the focus.
+    if (isVisible() && event->type() == QEvent::Shortcut && !isOf(windowOf(object), this)
+        && !static_cast<QShortcutEvent *>(event)->isAmbiguous())
+        return isLeftBy(nullptr);
     if (isVisible() && object->isWidgetType()) {
         auto *widget = static_cast<QWidget *>(object);
         if (event->type() == QEvent::WindowDeactivate)
@@ -210,14 +228,15 @@ bool TPopForm::takesKeyOf(const QWidget *widget) const
     return m_awaited && focusWidget() && widget->window() != this && isOf(this, widget->window());
 }
 
-// A press on the button that dropped the pop-up down takes it up again; the click must not open the next one.
+// By a press or a keyboard command elsewhere. A press on the button that dropped the pop-up down takes it up again; the click
+// must not open the next one.
 bool TPopForm::isLeftBy(const QWidget *pressed)
 {
     const QWidget *dialog = QApplication::activeModalWidget();
     if (dialog && !isOf(this, dialog))
         return false;
     m_awaited = false;
-    const bool taken = pressed == m_button || isChanged();
+    const bool taken = (pressed && pressed == m_button) || isChanged();
     if (taken)
         QTimer::singleShot(0, this, &TPopForm::tryToLeave);
     else

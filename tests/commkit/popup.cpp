@@ -2,12 +2,14 @@
 #include "commkit/CustDialogs.h"
 
 #include <gtest/gtest.h>
+#include <QAction>
 #include <QApplication>
 #include <QLineEdit>
 #include <QScopedValueRollback>
 #include <QTest>
 #include <QTimer>
 #include <QToolButton>
+#include <QWindow>
 
 namespace {
 
@@ -152,6 +154,47 @@ TEST_F(OpenPopupTest, StaysUntilABoxIsAnswered)
     EXPECT_TRUE(popup->isVisible());
     QTest::keyClick(popup->windowHandle(), Qt::Key_Escape);
     EXPECT_TRUE(closed());
+}
+
+// A command of the window below: it saves or signs what the pop-up hasn't handed over yet.
+TEST_F(OpenPopupTest, AsksBeforeAKeyboardCommandPassesItBy)
+{
+    class Typed : public TPopForm
+    {
+    public:
+        using TPopForm::TPopForm;
+        bool changed = true;
+        int asked = 0;
+
+    protected:
+        bool isChanged() const override { return changed; }
+        bool leave() override
+        {
+            ++asked;
+            return false;
+        }
+    };
+    int saved = 0;
+    auto *save = new QAction(&window);
+    window.addAction(save);
+    save->setShortcut(QKeySequence::Save);
+    QObject::connect(save, &QAction::triggered, [&] { ++saved; });
+    popup->reject();
+    QPointer<Typed> typed = new Typed(&window);
+    typed->Show();
+    activate(typed);
+    const auto press = [&] {
+        QTest::keyClick(typed->windowHandle(), Qt::Key_S, Qt::ControlModifier);
+        QTest::qWait(1);
+    };
+    press();
+    EXPECT_EQ(saved, 0);
+    EXPECT_EQ(typed->asked, 1);
+    ASSERT_TRUE(typed && typed->isVisible());
+    typed->changed = false;
+    press();
+    EXPECT_EQ(saved, 1);
+    EXPECT_FALSE(typed && typed->isVisible());
 }
 
 TEST_F(OpenPopupTest, ItsButtonClosesItAndOpensNoOther)

@@ -3,6 +3,7 @@
 #include "tests/support/database.h"
 #include "vexo/bills/pagerules.h"
 #include "vexo/manifest/cargomanifest.h"
+#include "vexo/manifest/vexo_batch_update.h"
 #include "vexo/manifest/vexo_main.h"
 #include "vexo/outline/listpage.h"
 #include "vexo/outline/records.h"
@@ -16,8 +17,10 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
+#include <QTableView>
 #include <QTest>
 #include <QTimer>
 #include <QTreeView>
@@ -771,6 +774,29 @@ TEST_F(EditorTest, NoListIsFilteredByASearchThatNobodySees)
     QTimer::singleShot(0, [] { static_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
     frmCargoManifest->showFinding({.L0 = Containers, .Action = FieldPlace::Container, .FieldName = "B"});
     EXPECT_EQ(list.rows().text("CNTNR_NO"), "B");
+}
+
+TEST_F(EditorTest, EnterBehindTheOldNumberGoesOnToTheNewOne)
+{
+    MessageAnswers answers {mrNo};
+    QTimer::singleShot(0, [] {
+        auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+        const auto type = [dialog](const char *field, const QString &text) {
+            QTest::keyClicks(dialog->findChild<QLineEdit *>(field), text);
+            QTest::keyClick(dialog->findChild<QLineEdit *>(field), Qt::Key_Return);
+        };
+        const auto *table = dialog->findChild<QTableView *>("grid")->model();
+        const auto number = [table] { return table->index(0, 4).data().toString(); };
+        type("edtAddLicenceNo", "A1");
+        dialog->findChild<QPushButton *>("btbtnChange")->click();
+        type("edtOrgLicenceNo", "a1");
+        type("edtNewLicenceNo", "");
+        EXPECT_EQ(number(), "A1");
+        type("edtNewLicenceNo", "B2");
+        EXPECT_EQ(number(), "B2");
+        dialog->reject();
+    });
+    EXPECT_FALSE(updateDocuments({.message = key}, false));
 }
 
 TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)

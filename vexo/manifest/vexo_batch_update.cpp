@@ -13,6 +13,7 @@
 
 #include <QDialogButtonBox>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -203,6 +204,18 @@ public:
         }
         m_replace(old, strip(edtNewLicenceNo->text()));
         TPopForm::accept();
+    }
+
+protected:
+    // Without a new number the documents are deleted: Enter goes on to it, and from there to the button as long as it is empty.
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        const QWidget *at = focusWidget();
+        if (isEnter && (at == edtOrgLicenceNo || (at == edtNewLicenceNo && isBlank(edtNewLicenceNo->text()))))
+            focusNextChild();
+        else
+            TPopForm::keyPressEvent(event);
     }
 
 private:

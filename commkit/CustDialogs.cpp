@@ -1,6 +1,7 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/common.h"
 #include "commkit/Popup.h"
+#include "commkit/readingtime.h"
 #include "platform/ui/icons.h"
 
 #include <QApplication>
@@ -71,6 +72,7 @@ public:
     int ask()
     {
         setModal(true);
+        m_reading = new ReadingTime(this);
         show();
         m_loop.exec();
         return result();
@@ -93,6 +95,8 @@ protected:
             for (QPushButton *button : findChildren<QPushButton *>())
                 if (QKeySequence::mnemonic(button->text()) == QKeySequence(Qt::ALT | Qt::Key(event->key())))
                     return button->click();
+        if (event->text() > " ") // typed with the eyes elsewhere: the next letter may be an answer by chance
+            m_reading->begin();
         QDialog::keyPressEvent(event);
     }
     void reject() override
@@ -104,6 +108,7 @@ protected:
 
 private:
     QEventLoop m_loop;
+    ReadingTime *m_reading = nullptr;
 };
 
 }

@@ -1,8 +1,11 @@
 #include "commkit/filedialog.h"
+#include "commkit/readingtime.h"
 
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QLineEdit>
+#include <QMessageBox>
+#include <QTimer>
 
 namespace {
 
@@ -24,6 +27,10 @@ public:
         const QString ending = '.' + defaultSuffix(), file = selectedFiles().value(0);
         if (!file.endsWith(ending, Qt::CaseInsensitive) && !QFileInfo(file).isDir())
             findChild<QLineEdit *>("fileNameEdit")->setText(file + ending);
+        QTimer::singleShot(0, this, [this] {
+            if (auto *question = findChild<QMessageBox *>())
+                new ReadingTime(question);
+        });
         QFileDialog::accept(); // asks before it replaces a file
     }
 };

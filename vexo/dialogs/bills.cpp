@@ -3,6 +3,7 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/Popup.h"
+#include "commkit/readingtime.h"
 #include "platform/ui/form.h"
 #include "platform/ui/icons.h"
 #include "vexo/dialogs/dialogs.h"
@@ -119,6 +120,7 @@ int AdvDeleteDlg(const QString &question)
     info->setText(question);
     for (QLabel *label : {info, more}) // a window of fixed size doesn't ask for it
         label->setFixedHeight(label->heightForWidth(textWidth));
+    const ReadingTime reading(&dialog);
     if (dialog.exec() != QDialog::Accepted)
         return 0;
     return option->isChecked() ? 2 : 1;

@@ -1,6 +1,7 @@
 #include "commkit/captions.h"
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/readingtime.h"
 #include "vexo/transfer/vexo_export.h"
 #include "vexo_comm/vexo_common.h"
 
@@ -64,5 +65,6 @@ private:
 QString askExportName(const QString &name, QWidget *parent)
 {
     TfrmVexo_Export_Rename dialog(name, parent);
+    const ReadingTime reading(&dialog); // Enter replaces the file
     return dialog.exec() == QDialog::Accepted ? dialog.name() : QString();
 }

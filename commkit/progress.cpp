@@ -52,6 +52,7 @@ public:
         if (stoppable) {
             auto *stop = new QPushButton(texts("STOP"));
             stop->setObjectName("btnStop");
+            stop->setFocusPolicy(Qt::NoFocus); // a command may disable the field or button that had the focus
             connect(stop, &QPushButton::clicked, this, [this] { stopped = true; });
             layout->addWidget(stop, 1, 1);
         }

@@ -246,6 +246,23 @@ TEST_F(ManifestFilesTest, TheExportWindowWritesWhatItCan)
     EXPECT_EQ(countRows("M_CM", {{"TOTALLOCK", true}}), 1);
 }
 
+TEST_F(ManifestFilesTest, ASecondEnterStopsNoExport)
+{
+    ExportPath = folder.path() + "/out/";
+    fill();
+    insertRows("M_CM", {"UMR", "SID"}, {{"A2", "ACME01"}, {"A3", "ACME01"}});
+    TfrmVexo_Export window({"A1", "A2", "A3"}, nullptr);
+    window.show();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+    window.findChild<QPushButton *>("btnOK")->setFocus();
+    QTimer::singleShot(0, &window, [&] { // during the first
+        for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space})
+            QTest::keyClick(window.windowHandle(), key);
+    });
+    window.ProcessExport();
+    EXPECT_EQ(window.findChild<QLabel *>("lblSuccess")->text(), "3");
+}
+
 TEST_F(ManifestFilesTest, AFileIsLoadedIntoTheManifestAtHand)
 {
     ErrPath = folder.path() + "/failed/";

@@ -425,6 +425,17 @@ TEST_F(SigningTest, AfterAFailureTheUserMayStop)
     EXPECT_EQ(explorer.selected().first().header().toInt("STATUS"), validated);
 }
 
+TEST_F(SigningTest, ASecondEnterBehindThePassPhraseStopsNothing)
+{
+    MessageAnswers answers;
+    const auto pressOn = [](SignDialog &dialog) {
+        for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space})
+            QTest::keyClick(dialog.windowHandle(), key);
+    };
+    const QList<MessageKey> messages {manifest("A1"), manifest("A2")};
+    EXPECT_EQ(outcomes(sign(messages, "secret", pressOn)), (QList<int> {SignResult::Signed, SignResult::Signed}));
+}
+
 // What waits in the outbox stays there until there is something better.
 TEST_F(SigningTest, SigningAgainReplacesTheOldSignature)
 {

@@ -1,6 +1,7 @@
 #include "vexo/signing/signdialog.h"
 #include "commkit/captions.h"
 #include "commkit/common.h"
+#include "commkit/readingtime.h"
 #include "platform/ui/icons.h"
 #include "platform/ui/typedtext.h"
 #include "vexo_comm/vexo_common.h"
@@ -165,9 +166,10 @@ void SignDialog::sign()
         line.passPhrase->setText({}); // clear() would keep it for Undo
     }
     m_intro->hide();
-    m_sign->hide();
-    m_cancel->setFocus();
+    m_cancel->setAutoDefault(false);
+    m_sign->setEnabled(false); // it stays where it is, and the default: a second click or Enter shall not meet Cancel
     m_pages->setCurrentIndex(1);
+    m_progress->setFocus();
     m_asking.exit(Accepted);
 }
 
@@ -220,12 +222,14 @@ void SignDialog::waitAfterFailures()
     m_message->setText(texts("SIGN_FAILURES"));
     for (QWidget *progress : std::initializer_list<QWidget *> {m_subject, m_progress, m_result})
         progress->hide();
+    m_sign->hide();
     m_cancel->setText(texts("SIGN_CLOSE"));
     m_cancel->setToolTip({});
     m_cancel->setEnabled(true);
     m_cancel->setDefault(true);
     m_cancel->setFocus();
     activateWindow(); // the message boxes had the keyboard
+    const ReadingTime reading(this);
     m_asking.exec();
 }
 

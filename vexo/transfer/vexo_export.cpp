@@ -1,6 +1,7 @@
 #include "vexo/transfer/vexo_export.h"
 
 #include "commkit/captions.h"
+#include "commkit/readingtime.h"
 #include "vexo/message/msgstate.h"
 
 #include <QCoreApplication>
@@ -142,13 +143,17 @@ void TfrmVexo_Export::FormatDescription(const QString &text, const QString &mark
 void TfrmVexo_Export::setState(State state)
 {
     m_state = state;
+    ProgressBar1->setVisible(state == State::Exporting);
+    if (state == State::Exporting) { // before OK is disabled: a second Enter shall not meet Cancel
+        ProgressBar1->setFocus();
+        btnCancel->setAutoDefault(false);
+    }
     pnlChkBox->setEnabled(state == State::Ready);
     pnlChkBox->setVisible(state != State::Finished);
     for (QLabel *label : {lblProcess, lblUMR, lblExportedFile})
         label->setVisible(state == State::Exporting || !label->text().isEmpty());
     btnOK->setEnabled(state == State::Ready);
     btnOK->setVisible(state != State::Finished);
-    ProgressBar1->setVisible(state == State::Exporting);
     if (state != State::Ready)
         btnCancel->setText(texts(state == State::Exporting ? "CAP_CANCEL" : "CAP_CLOSE"));
     if (state == State::Finished) {
@@ -157,6 +162,7 @@ void TfrmVexo_Export::setState(State state)
         btnCancel->setEnabled(true);
         btnCancel->setDefault(true);
         btnCancel->setFocus();
+        new ReadingTime(this);
     }
 }
 

@@ -206,7 +206,8 @@ static void renewMarks()
 {
     const Where fresh = Where({{"STATEIISENT", false}}).raw("(VERSION <= 1 OR STATEMENT = '2')");
     TVexo_common::clearAmendments(Where().raw("UMR IN (SELECT UMR FROM M_CM" + fresh.clause() + ")", fresh.values()));
-    const Where begun = Where().raw("NOT (" + fresh.sql() + ") AND STATUS % 256 IN (1, 3)", fresh.values()); // not signed yet
+    // What customs have acknowledged is as they have it; what was signed may be refused yet.
+    const Where begun = Where().raw("NOT (" + fresh.sql() + ") AND STATUS % 256 BETWEEN 1 AND 191", fresh.values());
     for (const Row amendment : selectRows("M_CM", begun))
         TVexo_common::renewAmendments(amendment, 4);
 }

@@ -44,17 +44,22 @@ TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionS
     EXPECT_FALSE(isUpToDate());
     EXPECT_GT(setUpDatabase(), 500);
     EXPECT_TRUE(isUpToDate());
-    for (const auto &[umr, version] : {std::pair("NEW", 1), {"SENT", 2}}) {
-        insertData("M_CM", {{"UMR", umr}, {"VERSION", version}, {"STATEMENT", "1"}, {"STATUS", 1}});
-        insertData("M_MASTER", {{"UMR", umr}, {"MASTER_ID", 1}, {"AMEND", version == 1}});
+    insertData("M_CM", {{"UMR", "NEW"}, {"VERSION", 1}, {"STATEMENT", "1"}, {"STATUS", 1}});
+    insertData("M_MASTER", {{"UMR", "NEW"}, {"MASTER_ID", 1}, {"AMEND", true}});
+    // Amendments with an added bill: begun, sent, refused for their syntax or what they say, not delivered; and two acknowledged.
+    for (const int status : {1, 15, 67, 129, 35, 193, 0x100}) {
+        const QString umr = QString::number(status);
+        insertData("M_CM", {{"UMR", umr}, {"VERSION", 2}, {"STATEMENT", "1"}, {"STATUS", status}});
+        insertData("M_CM_HISTORY", {{"UMR", umr}, {"VERSION", 1}});
+        insertRows("M_MASTER", {"UMR", "MASTER_ID"}, {{umr, 1}, {umr, 2}});
+        insertData("M_MASTER_HISTORY", {{"UMR", umr}, {"VERSION", 1}, {"MASTER_ID", 1}});
     }
-    insertData("M_MASTER", {{"UMR", "SENT"}, {"MASTER_ID", 2}});
-    insertData("M_CM_HISTORY", {{"UMR", "SENT"}, {"VERSION", 1}});
-    insertData("M_MASTER_HISTORY", {{"UMR", "SENT"}, {"VERSION", 1}, {"MASTER_ID", 1}});
     HostData().setParameter("SYSTEM", "DATA_VERSION", "1");
     EXPECT_EQ(setUpDatabase(), 0);
     EXPECT_EQ(selectRow("M_CM", {}).text("COMM_AGREE"), "ENG");
-    EXPECT_EQ(selectRows("M_MASTER", {{"AMEND", true}}).values("MASTER_ID"), QVariantList({2}));
+    EXPECT_EQ(
+        selectRows("M_MASTER", {{"AMEND", true}, {"MASTER_ID", 2}}).values("UMR"), QVariantList({"1", "129", "15", "35", "67"}));
+    EXPECT_EQ(countRows("M_MASTER", {{"AMEND", true}}), 5);
 
     updateData("PORT", {{"LOCATION", "Our own name"}}, {{"PORT", "HKHKG"}});
     deleteData("PORT", {{"PORT", "SGSIN"}});

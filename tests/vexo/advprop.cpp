@@ -104,6 +104,9 @@ TEST_F(ExplorerTest, AnotherVersionMarksAnew)
         return marked;
     };
     EXPECT_EQ(choose(2), "4:"); // only the user says that customs have it
+    updateData("M_MASTER", {{"MASTER_REF", "OTHER"}}, {{"MASTER_ID", 1}});
+    common.renewAmendments(message.header(), 4);
+    EXPECT_EQ(selectRows("M_MASTER", {{"AMEND", true}}).values("MASTER_REF"), QVariantList({"OTHER"}));
     choose(1);
     common.recordTransmission(message);
     updateData("M_MASTER", {{"MASTER_REF", "NEW"}, {"AMEND", true}}, {{"MASTER_ID", 2}});

@@ -304,16 +304,17 @@ bool TfrmAdvProp::apply()
 }
 
 // Another version, or a second statement that was sent or not, may make a new manifest of an amendment, or the reverse. Where only
-// the user says that the version before was acknowledged, customs have what stands here, and nobody else keeps it.
+// the user says that customs have the version before, it is what stands here, and nobody else keeps it.
 void TfrmAdvProp::turnManifest()
 {
     const Row now = m_message.header();
     const int version = now.toInt("VERSION"), function = aVexo_common->functionOf(now);
-    if (version > 1 && IsGeneralStatus(gsACK, m_status) && !TVexo_common::isSentKept(now)) {
+    const bool turns = function != aVexo_common->functionOf(m_header);
+    if (version > 1 && ((turns && function == 4) || IsGeneralStatus(gsACK, m_status)) && !TVexo_common::isSentKept(now)) {
         copyMessages({m_type.table, m_message.where()}, {}, {.version = version - 1});
         TVexo_common::clearAmendments(m_message.where());
     }
-    if (function == aVexo_common->functionOf(m_header))
+    if (!turns)
         return;
     updateData("M_CM", {{"MSG_FUNC", function}}, m_message.where());
     TVexo_common::renewAmendments(now, function);

@@ -891,6 +891,31 @@ TEST_F(EditorTest, LoadedStoresAreNumberedBehindThoseHeld)
     EXPECT_EQ(loaded.first().toInt("STRDTL_ID"), 3);
 }
 
+TEST_F(EditorTest, APermitThatAFileNamesForStoresHeldCanBeCleared)
+{
+    updateData("M_CM", {{"STATEMENT", "2"}, {"IO_BOUND", "O"}}, key.where());
+    insertRows("DC_TYPE", {"LANG_ID", "CLASS", "CODE"}, {{gsUserLang, "H", "H1"}, {gsUserLang, "T", "T1"}});
+    insertData("M_STRDTL",
+        {{"UMR", "U"}, {"CLASS", "H"}, {"STRDTL_ID", 1}, {"TYPE_CODE", "H1"}, {"GOOD_STATUS", "S"}, {"PERMIT", "P1"}});
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    const auto columns = [&](const char *name) {
+        QStringList shown;
+        const Grid *grid = editor->page()->findChild<Grid *>(name);
+        for (int i = 0; i < grid->model().columnCount(); ++i)
+            if (!grid->isColumnHidden(i))
+                shown << grid->model().column(i).column;
+        return shown.join(' ');
+    };
+    EXPECT_TRUE(editor->moveTo({StoresHeld}));
+    EXPECT_EQ(columns("wgSOil"), "TYPE_CODE QTY_UNIT QTY PERMIT");
+    EXPECT_EQ(columns("wgSTobacco"), "TYPE_CODE QTY_UNIT QTY");
+    editor->page()->findChild<Grid *>("wgSOil")->rows()->setText("PERMIT", {});
+    EXPECT_TRUE(editor->page()->save());
+    EXPECT_EQ(countRows("M_STRDTL", Where().isNot("PERMIT", "")), 0);
+    EXPECT_TRUE(editor->moveTo(general) && editor->moveTo({StoresHeld}));
+    EXPECT_EQ(columns("wgSOil"), "TYPE_CODE QTY_UNIT QTY");
+}
+
 TEST_F(EditorTest, AFindingPointsAtTheClassOfItsStores)
 {
     updateData("M_CM", {{"STORE_LOAD_DECLARE", true}}, key.where());

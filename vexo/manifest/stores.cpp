@@ -25,11 +25,14 @@ constexpr ClassSpec classes[] = {
     {"T", "wgSTobacco", "wgSSTobacco_Temp", "CAP_STORES_TOBACCO"},
 };
 
-// Of each type a ship may hold stores, so each has its row, and only unit and quantity are entered.
+// Of each type a ship may hold stores, so each has its row, and only unit and quantity are entered. What else a file says of them
+// is shown, so that it can be cleared.
 constexpr GridColumn heldColumns[] = {
     {.column = "TYPE_CODE", .title = "CAP_STORE_TYPE", .share = 22, .list = "TYPE", .fixed = true},
     {.column = "QTY_UNIT", .title = "CAP_STORE_UNIT", .share = 10, .list = "UNIT"},
     {.column = "QTY", .title = "CAP_STORE_QTY", .share = 9, .picture = "u9(10)"},
+    {.column = "PERMIT", .title = "CAP_STORE_PERMIT", .share = 14, .maxLength = 14, .spare = true},
+    {.column = "GOOD_DESC", .title = "CAP_STORE_DESC", .share = 14, .maxLength = 70, .spare = true},
 };
 constexpr GridColumn loadedColumns[] = {
     {.column = "TYPE_CODE", .title = "CAP_STORE_TYPE", .share = 25, .list = "TYPE"},
@@ -221,6 +224,11 @@ void StoresPage::load(const NodePath &)
             own << stores.at(at);
         const Where where = m_editor.message().where().is("CLASS", commodity->spec.letter).is("GOOD_STATUS", status());
         commodity->rows.open("M_STRDTL", where, own);
+        const GridModel &model = commodity->grid->model();
+        for (int i = 0; i < model.columnCount(); ++i)
+            if (const char *column = model.column(i).column; model.column(i).spare)
+                commodity->grid->showColumn(
+                    i, std::any_of(own.begin(), own.end(), [&](const Row &store) { return !store.text(column).isEmpty(); }));
     }
 }
 

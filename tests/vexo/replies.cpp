@@ -325,6 +325,27 @@ TEST_F(RepliesTest, AResponseNamesTheManifestThatCustomsNameLast)
     EXPECT_EQ(selectRow("M_QR", {}).text("UMR"), "A2");
 }
 
+// Whatever has changed in it: a query's answers go out once each.
+TEST_F(RepliesTest, ADemandOrAnAdviceGetsItsAnswerWithEachResponse)
+{
+    insertData("M_MD", {{"RID", "S1"}, {"ICR", "1"}, {"DEMAND_NO", "D1"}});
+    insertData("M_OMA", {{"RID", "S1"}, {"ICR", "2"}, {"OMA_REF", "O1"}});
+    writeRecords("M_GQUERY\n RID S1\n ICR 3\n QUERY_REF_NO Q1\n M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS Why?\n");
+    for (const auto &[question, sentOnce] : {std::pair(MessageKey {"EMMD01", {"S1", "1"}}, false),
+             {MessageKey {"EMOA01", {"S1", "2"}}, false}, {MessageKey {"EMQU01", {"S1", "3"}}, true}}) {
+        openResponse(question);
+        MessageWindow *window = openWindow("EMQR01");
+        window->findChild<QPlainTextEdit *>("mQryResponse")->setPlainText("By post");
+        EXPECT_TRUE(window->page()->save());
+        updateData("M_QRDTL", {{"SUBMITTED", true}}, {});
+        window->reload();
+        window->findChild<QLineEdit *>("wdbedtTelNo")->setText("23456789");
+        EXPECT_TRUE(window->page()->save());
+        EXPECT_EQ(selectRow("M_QRDTL", window->message().where()).toBool("SUBMITTED"), sentOnce);
+        closeMessageWindows();
+    }
+}
+
 // Customs count for each of them.
 TEST_F(RepliesTest, CompaniesWithTheSameNumbersReadAndAnswerTheirOwn)
 {

@@ -29,7 +29,7 @@ public:
             m_page->focusFirst();
     }
     void typed(); // into the answer
-    void store() { m_answers.updateBatch(); }
+    void store();
     void lockAnswer(); // unless there is an item to answer
     void recordSaved() override;
     bool showFinding(const TNodePosData &position) override;
@@ -38,7 +38,7 @@ public:
 private:
     void readAnswers();
     void showAnswer(); // to the item chosen
-    void showStates(); // of all items
+    void showStates(); // of all items, and of the answer shown
     QListWidget *items() const; // null where the answer is one
     int item() const; // the one chosen, else 0
 
@@ -147,7 +147,6 @@ void TfrmQryResponse::readAnswers()
     for (int row = 0; items() && items() != m_stored && row < items()->count(); ++row)
         if (const QString question = m_answered->view(0)->itemRows().text("REMARKS", row); !question.isEmpty())
             items()->item(row)->setToolTip(Qt::convertFromPlainText(question, Qt::WhiteSpaceNormal));
-    showStates();
     showAnswer();
 }
 
@@ -156,11 +155,8 @@ void TfrmQryResponse::showAnswer()
     if (!m_answers.isActive()) // the question is read first
         return;
     const bool there = m_answers.locate({"QUERY_ITEMNO"}, {item()});
-    Form &form = m_page->form();
-    form.setText("mQryResponse", there ? m_answers.text("QRY_RESPONSE") : QString());
-    form.setCaption("mQryResponse",
-        (items() ? texts("CAP_ANSWER_ITEM", item()) : texts("CAP_ANSWER"))
-            + (there && m_answers.toBool("SUBMITTED") ? " " + texts("CAP_SUBMITTED") : QString()));
+    m_page->form().setText("mQryResponse", there ? m_answers.text("QRY_RESPONSE") : QString());
+    showStates();
 }
 
 void TfrmQryResponse::lockAnswer()
@@ -186,6 +182,14 @@ void TfrmQryResponse::typed()
     showStates();
 }
 
+// Customs get the one answer to a demand or an advice with every response, those to a query once each.
+void TfrmQryResponse::store()
+{
+    if (!items() && !m_answers.isEmpty())
+        m_answers.setValue("SUBMITTED", false);
+    m_answers.updateBatch();
+}
+
 void TfrmQryResponse::showStates()
 {
     for (int row = 0; items() && row < items()->count(); ++row) {
@@ -196,6 +200,9 @@ void TfrmQryResponse::showStates()
                 state = m_answers.value("SUBMITTED", i).toBool() ? "sent" : "prepared";
         items()->item(row)->setIcon(icon(state));
     }
+    const bool isSent = m_answers.locate({"QUERY_ITEMNO"}, {item()}) && m_answers.toBool("SUBMITTED");
+    m_page->form().setCaption("mQryResponse",
+        (items() ? texts("CAP_ANSWER_ITEM", item()) : texts("CAP_ANSWER")) + (isSent ? " " + texts("CAP_SUBMITTED") : QString()));
 }
 
 void TfrmQryResponse::recordSaved()

@@ -59,6 +59,13 @@ int Records::append()
     return int(m_rows.size()) - 1;
 }
 
+void Records::append(const Row &stored)
+{
+    const int row = append();
+    for (int i = 0; i < m_table->columns.size(); ++i)
+        set(row, i, stored.value(m_table->columns.at(i).name));
+}
+
 void Records::set(int row, int column, const QVariant &value)
 {
     int &place = m_place[column];

@@ -17,6 +17,8 @@ public:
     explicit Records(const Table &table);
 
     int append(); // the new row's number
+    void append(const Row &stored);
+    void remove(int row) { m_rows.removeAt(row); }
     int size() const { return int(m_rows.size()); }
     void set(int row, int column, const QVariant &value); // by the table's column number
     void set(int row, ColumnName column, const QVariant &value) { set(row, m_table->indexOf(column), value); }

@@ -192,19 +192,54 @@ void completeHeader(ManifestFile &file, const Row &stored, const QString &user)
     }
 }
 
-// A reply that a user has begun stays, with his answers, unless the file has a new one itself: an exported manifest may name only
-// those that customs have, which are the file's.
-Where replacedRows(ManifestFile &file, const QString &table, const QString &umr)
+// The replies in a manifest: each reference that it answers, and the answers by number and words. Files know no lines.
+using Replies = QMap<QString, QSet<QString>>;
+
+void addAnswer(Replies &replies, const QString &reference, const QString &number, const QString &answer)
 {
-    const Where all {{"UMR", umr}};
-    const char *reference = table == "M_REF" ? "REF_NO" : table == "M_QRYDTL" ? "QUERY_REF_NO" : "";
-    if (!*reference)
-        return all;
-    const RowIndex answered(selectRows("M_REF_HISTORY", all, {}, "REF_NO"), {"REF_NO"});
-    for (int row = 0; row < file.of("M_REF").size(); ++row)
-        if (answered.find({file.of("M_REF").value(row, "REF_NO")}).isEmpty())
-            return all;
-    return Where(all).raw(reference + QStringLiteral(" IN (SELECT REF_NO FROM M_REF_HISTORY WHERE UMR = ?)"), {umr});
+    replies[foldKey(reference)] << number + " " + answer.simplified();
+}
+
+Replies repliesIn(const char *version, const Where &manifest)
+{
+    Replies replies;
+    for (const Row reference : selectRows(QString("M_REF") + version, manifest))
+        replies[foldKey(reference.text("REF_NO"))];
+    for (const Row answer : selectRows(QString("M_QRYDTL") + version, manifest))
+        addAnswer(replies, answer.text("QUERY_REF_NO"), answer.text("QUERY_ITEMNO"), answer.text("RESPONSE"));
+    return replies;
+}
+
+// A reply that a user has begun stays, with all its answers, unless the file has a new one itself: an exported manifest may name
+// only what is known. What stays takes its place in the file.
+void keepReplies(ManifestFile &file, const Row &replaced)
+{
+    const Where manifest {{"UMR", replaced.value("UMR")}};
+    const Replies now = repliesIn("", manifest), sent = repliesIn("_HISTORY", manifest),
+                  last = repliesIn("_HISTORY", Where(manifest).is("VERSION", replaced.toInt("VERSION") - 1));
+    const Records &references = file.of("M_REF"), &answers = file.of("M_QRYDTL");
+    for (int row = 0; row < references.size(); ++row)
+        if (const QString reference = foldKey(references.text(row, "REF_NO"));
+            !sent.contains(reference) && !now.contains(reference))
+            return;
+    Replies written;
+    for (int row = 0; row < answers.size(); ++row)
+        if (const QString answer = answers.text(row, "RESPONSE"); !isBlank(answer))
+            addAnswer(written, answers.text(row, "QUERY_REF_NO"), answers.text(row, "QUERY_ITEMNO"), answer);
+
+    const auto stays = [&](const QString &reference) {
+        const bool begun = now.contains(reference) && (!last.contains(reference) || last[reference] != now[reference]);
+        return begun && (sent[reference] + now[reference]).contains(written[reference]);
+    };
+    for (const auto &[table, column] : {std::pair("M_REF", "REF_NO"), {"M_QRYDTL", "QUERY_REF_NO"}}) {
+        Records &records = file.of(table);
+        for (int row = records.size(); --row >= 0;)
+            if (stays(foldKey(records.text(row, column))))
+                records.remove(row);
+        for (const Row row : selectRows(table, manifest))
+            if (stays(foldKey(row.text(column))))
+                records.append(row);
+    }
 }
 
 }
@@ -225,9 +260,10 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
     Transaction transaction;
     if (replaced.exists())
         step("DELETE_ERR", [&] {
+            keepReplies(file, replaced);
             for (const Table *table : Catalogue::instance().family("M_CM"))
                 if (table->history)
-                    deleteData(table->name, replacedRows(file, table->name, umr));
+                    deleteData(table->name, {{"UMR", umr}});
         });
     qsizetype stored = 0, all = 0;
     for (const auto &[table, records] : file.records)

@@ -348,11 +348,16 @@ TEST_F(ImportTest, AReplyThatWasBegunOutlivesAFileWithoutReferences)
             rows += answer.text("RESPONSE") + " ";
         return rows + QString::number(countRows("M_TREE", {{"L0", 8}}));
     };
-    insertRows("M_REF_HISTORY", {"UMR", "REF_NO", "RESPONSE_IND", "VERSION"}, {{umr, "Q1", "Q", 1}});
-    insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{umr, "Q1", "Q"}, {umr, "Q2", "Q"}, {umr, "D3", "M"}});
-    insertRows(
-        "M_QRYDTL", {"UMR", "QUERY_REF_NO", "QUERY_ITEMNO", "RESPONSE"}, {{umr, "Q1", 1, "Sent"}, {umr, "Q2", 1, "Typed"}});
-    EXPECT_EQ(load("<Rpse rpseRefNo=\"q1\" rpseInd=\"Q\"/>"), "D3 q1 Q2 Typed 3");
+    const auto answer = [&](const char *query, int item, const char *text) {
+        insertData("M_QRYDTL", {{"UMR", umr}, {"QUERY_REF_NO", query}, {"QUERY_ITEMNO", item}, {"RESPONSE", text}});
+    };
+    insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{umr, "Q1", "Q"}});
+    answer("Q1", 1, "Sent\nonce");
+    common.recordTransmission({"EMCM01", {umr}});
+    insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{umr, "Q2", "Q"}, {umr, "D3", "M"}});
+    answer("Q2", 1, "Typed");
+    const QString exported = "<Rpse rpseRefNo=\"q1\" rpseInd=\"Q\"><RpseDtls rpseToQryItemNo=\"1\" content=\"%1\"/></Rpse>";
+    EXPECT_EQ(load(exported.arg("Sent once")), "D3 q1 Q2 Sent once Typed 5");
     EXPECT_EQ(load(""), "D3 Q2 Typed 3");
     EXPECT_EQ(load("<Rpse rpseRefNo=\"Q4\" rpseInd=\"Q\"/>"), "Q4 1");
 }
@@ -384,6 +389,18 @@ TEST_F(ImportTest, NoAmendmentGivesWayToAnOlderOne)
     EXPECT_TRUE(ImportFile(file, "U1", manifest().text("UMR"), "ACME01").success);
     EXPECT_EQ(amend(100), "CM_NEWER");
     EXPECT_EQ(amend(-3600), "in"); // by a clock that is ahead
+
+    // Customs have asked again, in other words or more.
+    insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{umr, "Q1", "Q"}});
+    answer("Q1", 1, "Sent\nonce");
+    answer("Q1", 2, "More");
+    for (const QString &content : {QString(), exported.arg("Sent once"), QString("<Rpse rpseRefNo=\"q1\" rpseInd=\"Q\"/>")})
+        EXPECT_EQ(load(content), "D3 Q1 Q2 Sent\nonce More Typed 6");
+    deleteData("M_QRYDTL", {{"QUERY_ITEMNO", 2}});
+    updateData("M_QRYDTL", {{"RESPONSE", "Other"}}, {{"QUERY_REF_NO", "Q1"}});
+    for (const char *known : {"Sent once", "Other"}) // as customs have it, or as the user has exported it
+        EXPECT_EQ(load(exported.arg(known)), "D3 Q1 Q2 Other Typed 5");
+    EXPECT_EQ(load(exported.arg("The file's")), "D3 q1 Q2 The file's Typed 5");
     EXPECT_EQ(amend(0), "in");
     updateData("M_CM", {{"WRITTEN", inUtc(QDateTime::currentDateTime().addSecs(3600))}}, {}); // where that clock is
     EXPECT_EQ(amend(100), "in");

@@ -1,5 +1,6 @@
 #include "vximp/manifeststore.h"
 
+#include "platform/data/messagerows.h"
 #include "vexo_comm/outline.h"
 #include "vexo_comm/vexo_common.h"
 
@@ -66,7 +67,7 @@ void continueBillNumbers(ManifestFile &file, const Row &replaced)
     file.of("M_CM").set(0, "MASTER_SEQ", last + 1);
 }
 
-// Where a user chose the version by hand, what customs have may be kept nowhere. Then it is what the manifest holds unmarked.
+// Where what customs have is kept nowhere, it is what the manifest holds unmarked.
 void markUnknown(ManifestFile &file, const Row &replaced)
 {
     for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"}) {
@@ -247,23 +248,28 @@ void keepReplies(ManifestFile &file, const Row &replaced)
 QString storeManifest(ManifestFile &file, const Row &replaced, const QString &user, const ImportProgress &progress)
 {
     step("CMPY_ERR", [&] { completeHeader(file, replaced, user); });
-    if (replaced.toInt("VERSION") > 1)
+    const int sentVersion = replaced.toInt("VERSION") - 1;
+    const bool isUnknown = sentVersion > 0 && !TVexo_common::isSentKept(replaced); // a user chose the version by hand
+    if (sentVersion > 0)
         step("GET_MASTER_CONSIGN_ERR", [&] {
             continueBillNumbers(file, replaced);
-            if (!TVexo_common::isSentKept(replaced))
+            if (isUnknown)
                 markUnknown(file, replaced);
         });
     step("M_STRDTL_ERR", [&] { completeStores(file.of("M_STRDTL")); });
 
     // Taken before the long transaction, which would keep other workstations waiting for theirs.
     const QString umr = replaced.exists() ? replaced.text("UMR") : newReference(file.keys().sid);
+    const Messages manifest {"M_CM", {{"UMR", umr}}};
     Transaction transaction;
     if (replaced.exists())
         step("DELETE_ERR", [&] {
             keepReplies(file, replaced);
+            if (isUnknown) // so that what the file changes can be told
+                copyMessages(manifest, {}, {.version = sentVersion});
             for (const Table *table : Catalogue::instance().family("M_CM"))
                 if (table->history)
-                    deleteData(table->name, {{"UMR", umr}});
+                    deleteData(table->name, manifest.which);
         });
     qsizetype stored = 0, all = 0;
     for (const auto &[table, records] : file.records)
@@ -282,6 +288,8 @@ QString storeManifest(ManifestFile &file, const Row &replaced, const QString &us
     step("COMMIT_ERR", [&] {
         if (replaced.exists()) // the file says what has changed, but what isn't as customs have it is marked in any case
             TVexo_common::renewAmendments(replaced, aVexo_common->SetMsgFunction("EMCM01", umr));
+        if (isUnknown)
+            deleteMessages(manifest, {.version = sentVersion});
         BuildManifestTree(umr);
         // Should the program be killed from here on, the queue knows that the file is in.
         updateData("IMPORT_Q", {{"UMR", umr}, {"CONTENT", file.content}}, {{"FLATFILE", file.path}});

@@ -270,6 +270,9 @@ TEST_F(ImportTest, AnAmendmentMarksWhatCustomsLack)
     updateData("M_CM", {{"STATEMENT", "1"}, {"VERSION", 7}}, {});
     for (int time = 0; time < 2; ++time)
         EXPECT_EQ(marked(bill("N", old) + bill("A", old)), "2 2.1 2.1.1");
+    for (int time = 0; time < 2; ++time)
+        EXPECT_EQ(marked(bill("N", old) + bill("A", other)), "2 1.1 2.1 1.1.1 2.1.1");
+    EXPECT_EQ(countRows("M_CM_HISTORY", {{"VERSION", 6}}), 0);
 }
 
 TEST_F(ImportTest, AnAmendmentFindsItsVoyageInWhateverCase)

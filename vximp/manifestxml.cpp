@@ -5,6 +5,11 @@ namespace {
 using enum Keep;
 using enum Empty;
 
+constexpr ManifestAttribute yesOrNo(const char *name, const char *column, const char *key, Empty empty = Passes)
+{
+    return {name, column, AsWritten, empty, exactly(1), key, oneOf("YN ", false), key}; // a blank is no answer
+}
+
 constexpr ManifestAttribute header[] {
     {"manifestRefNo", "MFT_REF_NO", AsWritten, Refused, upTo(12), "HEADER_ATT_ILLEGAL"},
     {"ioBound", "IO_BOUND", Capitals, Tested, exactly(1), "HEADER_ATT_IOBOUND", oneOf("IO", false), "HEADER_ATT_INVAILD_IOBOUND"},
@@ -63,7 +68,7 @@ constexpr ManifestAttribute fwdr[] {
 constexpr ManifestAttribute cntr[] {
     {"cntrNo", "CNTNR_NO", Upper, Refused, upTo(17), "CNTR_ATT_ILLEGAL"},
     {"emptyCntr", "EMPTY", AsWritten, Passes, exactly(1), "CNTR_ATT_EMPTYCNTR"},
-    {"refrigerated", "REFRIGERATOR", AsWritten, Tested, exactly(1), "CNTR_ATT_REFRIGERATED"},
+    yesOrNo("refrigerated", "REFRIGERATOR", "CNTR_ATT_REFRIGERATED", Tested),
     {"cntrType", "CNTNR_TYPE", AsWritten, Passes, exactly(1), "CNTR_ATT_CNTRTYPE"},
     {"cntrDesc", "CNTNR_DESC", AsWritten, Passes, upTo(35), "CNTR_ATT_CNTRDESC"},
     {"volInTEU", "VOL_TEU", AsWritten, Passes, {}, "", decimal(2), "CNTR_ATT_VOLINTEU"},
@@ -94,8 +99,8 @@ constexpr ManifestAttribute master[] {
     {"amended", "AMEND", AsWritten, Passes, upTo(1), "MASTER_ATT_AMENDED"},
     {"masterRefNo", "MASTER_REF", TrimRight, Refused, upTo(30), "MASTER_ATT_MASTERREFNO"},
     {"traffic", "TRAFFIC", AsWritten, Passes, upTo(15), "MASTER_ATT_TRAFFIC"},
-    {"consolidated", "CONSOLIDATION", AsWritten, Passes, exactly(1), "MASTER_ATT_CONSOLIDATED"},
-    {"partShipment", "PART_SHIPMENT", AsWritten, Passes, exactly(1), "MASTER_ATT_PARTSHIPMENT"},
+    yesOrNo("consolidated", "CONSOLIDATION", "MASTER_ATT_CONSOLIDATED"),
+    yesOrNo("partShipment", "PART_SHIPMENT", "MASTER_ATT_PARTSHIPMENT"),
     {.name = "remarks", .column = "REMARKS", .part = Part::Remarks},
 };
 
@@ -202,7 +207,7 @@ constexpr ManifestAttribute consign[] {
     {"goDown", "GODOWN", Upper, Passes, upTo(20), "CONSIGN_ATT_GODOWN"},
     {"ttlPkgs", "CON_PKG", AsWritten, Passes, upTo(10), "CONSIGN_ATT_TTLPKGS", digits, "CONSIGN_ATT_FORMAT"},
     {"storagePremise", "PREMISE"},
-    {"transhipment", "TXSHIPMENT", AsWritten, Passes, exactly(1), "CONSIGN_ATT_TRANSHIPMENT"},
+    yesOrNo("transhipment", "TXSHIPMENT", "CONSIGN_ATT_TRANSHIPMENT"),
     {"gdsVal", "GOODS_VALUE", AsWritten, Passes, {}, "", decimal(13), "CONSIGN_ATT_GDSVAL"},
     {"curCode", "CURRENCY", Upper, Passes, exactly(3), "CONSIGN_ATT_CURCODE"},
     {"qty", "CON_QTY", AsWritten, Passes, upTo(6), "CONSIGN_ATT_QTY", digits, "CONSIGN_ATT_FORMAT"},
@@ -221,7 +226,7 @@ constexpr ManifestAttribute cargo[] {
     {"C_itemNo", "", AsWritten, Refused, {}, "", digits, "CARGO_ATT_NUMBER"},
     {"itemNo", "", AsWritten, Refused, {}, "", digits, "CARGO_ATT_NUMBER"},
     {"amended", "AMEND", AsWritten, Passes, upTo(1), "CARGO_ATT_AMENDED"},
-    {"cntrized", "CONTAINERIZED", AsWritten, Tested, exactly(1), "CARGO_ATT_CNTRIZED"},
+    yesOrNo("cntrized", "CONTAINERIZED", "CARGO_ATT_CNTRIZED", Tested),
     {"gdsDesc", "GOOD_DESC", AsWritten, Refused},
     {"dcType", "DC_TYPE", Upper, Passes, exactly(1), "CARGO_ATT_DCTYPE"},
     {"pkgType", "CAR_PKGTYPE", Upper, Tested, exactly(2), "CARGO_ATT_PKGTYPE"},
@@ -235,7 +240,7 @@ constexpr ManifestAttribute cargo[] {
     {"vol", "CAR_VOL", AsWritten, Passes, upTo(8), "CARGO_ATT_VOL", digits, "CARGO_ATT_FORMAT"},
     {"volUnit", "CAR_VOLUNIT", Upper, Passes, {2, 3}, "CARGO_ATT_VOLUNIT"},
     {"volInTEU", "CAR_VOLTEU", AsWritten, Passes, {}, "", decimal(4), "CARGO_ATT_VOLINTEU"},
-    {"exempted", "ARTICLE", AsWritten, Passes, exactly(1), "CARGO_ATT_EXEMPTED"},
+    yesOrNo("exempted", "ARTICLE", "CARGO_ATT_EXEMPTED"),
 };
 
 constexpr ManifestAttribute eqt[] {

@@ -421,14 +421,15 @@ void TVexo_common::clearAmendments(const Where &manifest)
 }
 
 // The SQL for what customs read of a row besides these numbers. What comes back from a manifest file reads the same: it has
-// blanks for line breaks, as customs do, and some columns in capitals.
+// blanks for line breaks, as customs do, none at the end, and some columns in capitals.
 static QString asSent(const Table &table, const QStringList &numbers)
 {
     static const QStringList unsent {"UMR", "AMEND", "EMPTY_CNTNR", "EQPT_ID"}, capitals {"GODOWN", "CON_QTYUNIT", "CAR_QTYUNIT"};
     QStringList columns;
     for (const Column &column : table.columns)
         if (!numbers.contains(column.name) && !unsent.contains(column.name) && !column.name.endsWith("_SEQ")) {
-            const QString text = "COALESCE(" + column.name + " || '', '')"; // as it is spelled: in a column "a" is "A"
+            // As it is spelled: in a column "a" is "A".
+            const QString text = "RTRIM(COALESCE(" + column.name + " || '', ''), ' \n')";
             columns << (capitals.contains(column.name) ? "UPPER(" + text + ")" : text);
         }
     return "REPLACE(" + columns.join(" || '\t' || ") + ", '\n', ' ')";

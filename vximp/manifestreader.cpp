@@ -266,7 +266,7 @@ void Reader::readElement(const Layout &layout, const QXmlStreamAttributes &attri
             if (!isNamed(written.name(), target.attribute->name))
                 continue;
             const QString value = written.value().toString();
-            const QString kept = target.attribute->keep == Keep::TrimRight ? withoutTrailingBlanks(value) : value;
+            const QString kept = withoutTrailingBlanks(value); // systems with fixed widths fill each text up
             if (std::string_view(target.attribute->column) == "AMEND")
                 amended = value;
             if (target.attribute->form.kind == ValueForm::Date && ++dates == 2)
@@ -301,10 +301,10 @@ void Reader::readElement(const Layout &layout, const QXmlStreamAttributes &attri
 void Reader::meet(const Layout &layout, const ManifestAttribute &attribute, const QString &value)
 {
     const ManifestElement &element = *layout.element;
-    if (element.id == Element::Consign && attribute.keep == Keep::TrimRight) {
+    if (element.id == Element::Consign && attribute.keep == Keep::Reference) {
         if (!value.isEmpty())
             m_houses.append({attribute.name[6] - '0', value}); // hseRef1 to hseRef5
-    } else if (element.id == Element::Master && attribute.keep == Keep::TrimRight) {
+    } else if (element.id == Element::Master && attribute.keep == Keep::Reference) {
         m_bill = value;
     } else if (&attribute == &element.attributes.front()) {
         m_label = value;
@@ -314,7 +314,7 @@ void Reader::meet(const Layout &layout, const ManifestAttribute &attribute, cons
 bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, QStringView written, const QString &value)
 {
     const Element id = layout.element->id;
-    const bool empty = (attribute.keep == Keep::TrimRight ? withoutTrailingBlanks(value) : value).isEmpty();
+    const bool empty = (attribute.keep == Keep::Reference ? withoutTrailingBlanks(value) : value).isEmpty();
     if (empty && attribute.empty == Empty::Refused)
         finding(layout.element->emptyKey, {context(id), written.toString()});
     if (empty && attribute.empty != Empty::Tested)
@@ -361,7 +361,7 @@ bool Reader::check(const Layout &layout, const ManifestAttribute &attribute, QSt
         break;
     }
     // Each type code is declared once among the stores held; codes outside the list aren't watched.
-    const QString code = value.toUpper();
+    const QString code = withoutTrailingBlanks(value).toUpper();
     const bool isType = id == Element::DcType && &attribute == &layout.element->attributes.front();
     if (isType && m_goodStatus == "S" && m_storeCodes.contains(code)) {
         if (m_usedCodes.contains(code))

@@ -7,8 +7,9 @@
 // An empty value is refused, passes, or meets the other tests as any value does.
 enum class Empty { Refused, Passes, Tested };
 
-// How a text is kept: as written, in capitals, without trailing blanks. An export writes Capitals in capitals too.
-enum class Keep { AsWritten, Upper, Capitals, TrimRight };
+// How a text is kept, without the blanks behind it: as written, or in capitals. An export writes Capitals in capitals too. A
+// Reference names a bill; blanks alone are none.
+enum class Keep { AsWritten, Upper, Capitals, Reference };
 
 struct Length
 {

@@ -18,17 +18,19 @@ Rows matchingManifests(const MatchKeys &keys, bool inTrash)
     if (!keys.complete())
         return {};
     Where where {{"TXPRT_MODE", keys.txprtMode}, {"IO_BOUND", keys.ioBound}, {"SID", keys.sid}, {"DELETED", inTrash}};
-    // In whatever letter case: is() knows only that of ASCII on SQLite.
-    const auto same = [&](const char *column, const QString &text) { where.like(column, likePattern(text, Wildcards::None)); };
-    same("M_CM.MFT_REF_NO", keys.mftRefNo);
     where.compare("SHIP_DATE", ">=", keys.shipDate).until("SHIP_DATE", keys.shipDate);
-    if (keys.hasVessel()) {
-        if (const QString name = strip(keys.vesselName); !name.isEmpty())
-            same("M_CM.VESSEL_NAME", name);
-        else
-            where.is("VESSEL_ID", keys.vesselID);
+    // In whatever letter case, and with whatever blanks around it that an earlier version has stored: databases tell them apart.
+    const QString vessel = strip(keys.vesselName);
+    QVariantList same;
+    for (const Row manifest : selectRows("M_CM", where, {}, "UMR, MFT_REF_NO, VESSEL_NAME, VESSEL_ID")) {
+        const auto is = [&](const char *column, const QString &text) {
+            return sameText(strip(manifest.text(column)), strip(text));
+        };
+        if (is("MFT_REF_NO", keys.mftRefNo)
+            && (!keys.hasVessel() || (vessel.isEmpty() ? is("VESSEL_ID", keys.vesselID) : is("VESSEL_NAME", vessel))))
+            same << manifest.value("UMR");
     }
-    return selectRows("M_CM", where);
+    return selectRows("M_CM", Where().in("UMR", same));
 }
 
 Wording ShowMatchInfo(const MatchKeys &keys, const Rows &found)

@@ -289,6 +289,33 @@ TEST_F(ImportTest, AnAmendmentFindsItsVoyageInWhateverCase)
     EXPECT_EQ(second.umr, first.umr);
 }
 
+TEST_F(ImportTest, BlanksThatFillATextUpAreNoPartOfIt)
+{
+    const auto file = [](const char *type) {
+        return header({}, type).replace("V12", "V12  ").replace("Star", "Star  ").replace("acme01", "acme01  ")
+            + "<Cntr cntrNo=\"C1  \" refrigerated=\" \"/><Master masterRefNo=\"A  \"><Consign cnorName=\"MILL  \"><Cargo "
+              "gdsDesc=\"  TOYS  \"><Eqt cntrNo=\"C1\"/></Cargo></Consign></Master>";
+    };
+    const ImportResult first = import(file("F"));
+    ASSERT_TRUE(first.success) << qPrintable(first.errorLog);
+    finish();
+    const auto stored = [] {
+        return selectRow("M_CM", {}).text("VESSEL_NAME") + "|" + selectRow("M_CNTNR", {}).text("CNTNR_NO") + "|"
+            + selectRow("M_CNSGNT", {}).text("CNOR_NAME") + "|" + selectRow("M_CARGO", {}).text("GOOD_DESC") + "|";
+    };
+    EXPECT_EQ(stored(), "Star|C1|MILL|  TOYS|");
+    EXPECT_EQ(import(file("A")).umr, first.umr);
+    finish();
+
+    // Earlier versions have stored them, and customs have them so.
+    updateData("M_CM", {{"VESSEL_NAME", "Star  "}, {"MFT_REF_NO", "V12  "}}, {});
+    updateData("M_CNSGNT", {{"CNOR_NAME", "MILL  "}}, {});
+    common.recordTransmission({"EMCM01", {first.umr}});
+    EXPECT_EQ(import(file("A")).umr, first.umr);
+    EXPECT_EQ(stored(), "Star|C1|MILL|  TOYS|");
+    EXPECT_EQ(countRows("M_CNSGNT", {{"AMEND", true}}), 0);
+}
+
 TEST_F(ImportTest, TheMessageFunctionFollowsWhatCustomsHas)
 {
     const struct
@@ -362,6 +389,18 @@ TEST_F(ImportTest, AReplyThatWasBegunOutlivesAFileWithoutReferences)
     const QString exported = "<Rpse rpseRefNo=\"q1\" rpseInd=\"Q\"><RpseDtls rpseToQryItemNo=\"1\" content=\"%1\"/></Rpse>";
     EXPECT_EQ(load(exported.arg("Sent once")), "D3 q1 Q2 Sent once Typed 5");
     EXPECT_EQ(load(""), "D3 Q2 Typed 3");
+
+    // Customs have asked again, in other words or more.
+    insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{umr, "Q1", "Q"}});
+    answer("Q1", 1, "Sent\nonce");
+    answer("Q1", 2, "More");
+    for (const QString &content : {QString(), exported.arg("Sent once"), QString("<Rpse rpseRefNo=\"q1\" rpseInd=\"Q\"/>")})
+        EXPECT_EQ(load(content), "D3 Q1 Q2 Sent\nonce More Typed 6");
+    deleteData("M_QRYDTL", {{"QUERY_ITEMNO", 2}});
+    updateData("M_QRYDTL", {{"RESPONSE", "Other"}}, {{"QUERY_REF_NO", "Q1"}});
+    for (const char *known : {"Sent once", "Other"}) // as customs have it, or as the user has exported it
+        EXPECT_EQ(load(exported.arg(known)), "D3 Q1 Q2 Other Typed 5");
+    EXPECT_EQ(load(exported.arg("The file's")), "D3 q1 Q2 The file's Typed 5");
     EXPECT_EQ(load("<Rpse rpseRefNo=\"Q4\" rpseInd=\"Q\"/>"), "Q4 1");
 }
 
@@ -392,18 +431,6 @@ TEST_F(ImportTest, NoAmendmentGivesWayToAnOlderOne)
     EXPECT_TRUE(ImportFile(file, "U1", manifest().text("UMR"), "ACME01").success);
     EXPECT_EQ(amend(100), "CM_NEWER");
     EXPECT_EQ(amend(-3600), "in"); // by a clock that is ahead
-
-    // Customs have asked again, in other words or more.
-    insertRows("M_REF", {"UMR", "REF_NO", "RESPONSE_IND"}, {{umr, "Q1", "Q"}});
-    answer("Q1", 1, "Sent\nonce");
-    answer("Q1", 2, "More");
-    for (const QString &content : {QString(), exported.arg("Sent once"), QString("<Rpse rpseRefNo=\"q1\" rpseInd=\"Q\"/>")})
-        EXPECT_EQ(load(content), "D3 Q1 Q2 Sent\nonce More Typed 6");
-    deleteData("M_QRYDTL", {{"QUERY_ITEMNO", 2}});
-    updateData("M_QRYDTL", {{"RESPONSE", "Other"}}, {{"QUERY_REF_NO", "Q1"}});
-    for (const char *known : {"Sent once", "Other"}) // as customs have it, or as the user has exported it
-        EXPECT_EQ(load(exported.arg(known)), "D3 Q1 Q2 Other Typed 5");
-    EXPECT_EQ(load(exported.arg("The file's")), "D3 q1 Q2 The file's Typed 5");
     EXPECT_EQ(amend(0), "in");
     updateData("M_CM", {{"WRITTEN", inUtc(QDateTime::currentDateTime().addSecs(3600))}}, {}); // where that clock is
     EXPECT_EQ(amend(100), "in");
@@ -434,6 +461,14 @@ TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)
         {"<Cntr cntrNo=\"1\" volInTEU=\"12.5\"/>", ""},
         {"<Cntr cntrNo=\"1\" volInTEU=\".\"/>", "CNTR_ATT_VOLINTEU"},
         {"<Cntr cntrNo=\"1\"/><Cntr cntrNo=\"1\"/>", "REPEATED"},
+        {"<Cntr cntrNo=\"1\" refrigerated=\"1\"/>", "CNTR_ATT_REFRIGERATED"},
+        {"<Master masterRefNo=\"A\" consolidated=\"1\"/>", "MASTER_ATT_CONSOLIDATED"},
+        {"<Master masterRefNo=\"A\" partShipment=\"0\"/>", "MASTER_ATT_PARTSHIPMENT"},
+        {"<Master masterRefNo=\"A\" amended=\"1\"/>", "MASTER_ATT_CHECKAMEND"},
+        {bill.arg(" transhipment=\"T\""), "CONSIGN_ATT_TRANSHIPMENT"},
+        {item.arg(" cntrized=\"1\""), "CARGO_ATT_CNTRIZED"},
+        {item.arg(" exempted=\"X\""), "CARGO_ATT_EXEMPTED"},
+        {item.arg(" exempted=\" \" cntrized=\"y\""), ""},
         {"<Rpse rpseRefNo=\"1\"><RpseDtls rpseToQryItemNo=\"1\"/></Rpse><Rpse rpseRefNo=\"2\"><RpseDtls "
          "rpseToQryItemNo=\"1\"/></Rpse>",
             ""},
@@ -461,14 +496,6 @@ TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)
          "<UnderStorePermit><DcType typeCode=\"H01\" qty=\"1\"/></UnderStorePermit>",
             ""},
         {"<declarationCode>0041</declarationCode>", "DECLCODE_ILLEGAL"},
-        {"<Cntr cntrNo=\"1\" refrigerated=\"1\"/>", "CNTR_ATT_REFRIGERATED"},
-        {"<Master masterRefNo=\"A\" consolidated=\"1\"/>", "MASTER_ATT_CONSOLIDATED"},
-        {"<Master masterRefNo=\"A\" partShipment=\"0\"/>", "MASTER_ATT_PARTSHIPMENT"},
-        {"<Master masterRefNo=\"A\" amended=\"1\"/>", "MASTER_ATT_CHECKAMEND"},
-        {bill.arg(" transhipment=\"T\""), "CONSIGN_ATT_TRANSHIPMENT"},
-        {item.arg(" cntrized=\"1\""), "CARGO_ATT_CNTRIZED"},
-        {item.arg(" exempted=\"X\""), "CARGO_ATT_EXEMPTED"},
-        {item.arg(" exempted=\" \" cntrized=\"y\""), ""},
         {"<TransportDtls actualArrivalDate=\"2026/02/30\"/>", "TRANSPORTDTLS_ATT_DT_FORMAT"},
         {"<TransportDtls estimateDepartureDate=\"20260305\"/>", "TRANSPORTDTLS_ATT_DT_IOBOUND"},
         {"<TransportDtls actualArrivalDate=\"20260305\" estimateArrivalDate=\"20260305\"/>", "MUTIPLE_SHIP_DT"},

@@ -72,6 +72,20 @@ TEST_F(ExplorerTest, AdvancedPropertiesLogWhatTheyChange)
     EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), 15);
 }
 
+TEST_F(ExplorerTest, AResponseThatWasNotSentBringsItsAnswersWhenItIsSignedAgain)
+{
+    insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 15}});
+    const MessageKey message {"EMQR01", {"Q1", "S1"}};
+    for (const char *interchange : {"A", "B"})
+        common.InsertMsgLog("S1", "GOVERNMENT", "EMQR01", "", "Q1", {{"ICR", interchange}});
+    insertRows("M_QRDTL", {"REF_NO", "SID", "QUERY_ITEMNO", "SUBMITTED", "ICR"},
+        {{"Q1", "S1", 1, true, "A"}, {"Q1", "S1", 2, true, "B"}});
+    TfrmAdvProp properties(message, message.header(), nullptr);
+    properties.findChild<QCheckBox *>("pnlSigned")->click();
+    EXPECT_TRUE(properties.apply());
+    EXPECT_EQ(selectRows("M_QRDTL", {{"SUBMITTED", false}}).values("QUERY_ITEMNO"), QVariantList({2}));
+}
+
 TEST_F(ExplorerTest, TheLogNamesEmptyContainersByWhatUsersKnow)
 {
     const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S1"}, {"UMR", "A1"}, {"STATUS", 3}});

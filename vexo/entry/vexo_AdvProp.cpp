@@ -350,6 +350,10 @@ void TfrmAdvProp::write(Transaction &transaction)
     }
     if (IsGeneralStatus(gsSigned, before) && !IsGeneralStatus(gsSigned, m_status))
         withdrawFromOutbox(transaction, m_message);
+    if (has("QR") && IsGeneralStatus(gsSent, before) && !IsGeneralStatus(gsSent, m_status)) { // nor were its answers
+        const Row last = selectRows("MSG_LOG", m_message.inLog(), "UR DESC").first();
+        updateData("M_QRDTL", {{"SUBMITTED", false}}, m_message.where().is("ICR", last.value("ICR")));
+    }
     if (m_optionalFields)
         aVexo_common->SetOptionalFld(m_type.code, m_optionalFields->isChecked());
 

@@ -135,6 +135,8 @@ TypedLine LineRules::taken(const QString &before, TypedLine line) const
         int end = line.caret - int(line.text.size() - qMax(qsizetype(limit), before.size()));
         if (end > 0 && line.text.at(end - 1).isHighSurrogate())
             --end;
+        if (!line.text.mid(end, line.caret - end).trimmed().isEmpty())
+            line.refusal = "TOO_LONG";
         line.text.remove(end, line.caret - end);
         line.caret = end;
     }

@@ -14,11 +14,12 @@ TEST(TypedText, ALineTakesWhatItsRulesAllow)
         const char *refusal;
     };
     const Case cases[] = {
-        {text, "", "abcdefg|", "abcde|", ""},
-        {text, "abce", "abcde|e", "abcd|e", ""},
+        {text, "", "abcdefg|", "abcde|", "TOO_LONG"},
+        {text, "abce", "abcde|e", "abcd|e", "TOO_LONG"},
         {text, "a", "a \tb\n|", "a b|", ""},
-        {text, "longer", "longx|er", "long|er", ""},
-        {text, "abcd", "abcd  e  |", "abcd |", ""},
+        {text, "longer", "longx|er", "long|er", "TOO_LONG"},
+        {text, "abcd", "abcd  e  |", "abcd |", "TOO_LONG"},
+        {text, "abcde", "abcde |", "abcde|", ""},
         {text, "5", "\u202a12\u200b34\ufeff|5", "1234|5", ""}, // pasted with what nobody sees
         {code, "", "nl\u200er|", "NLR|", ""},
         {whole, "", "12\u200e|", "12|", ""},

@@ -43,8 +43,12 @@ TEST_F(ExplorerTest, AdvancedPropertiesLogWhatTheyChange)
     window([](TfrmAdvProp &properties) {
         properties.findChild<QCheckBox *>("pnlCompleted")->click();
         auto *version = properties.findChild<QSpinBox *>("wwDBSpinVersion");
-        version->selectAll();
-        QTest::keyClicks(version, "3.5"); // 3, not 35
+        for (const char *typed : {"3.5", "3,5"}) {
+            version->selectAll();
+            QTest::keyClicks(version, typed);
+            QTest::keyClick(version, Qt::Key_Return);
+            EXPECT_EQ(version->text(), "3"); // not 35
+        }
     });
     const Row log = selectRow("M_LOGST", {});
     EXPECT_EQ(log.text("REMARKS"), "Advanced properties: version from 1 to 3; status from 3 to 1");

@@ -33,14 +33,15 @@ constexpr GridColumn logColumns[] {
     {"REMARKS", "CAP_COL_REMARKS", 60},
 };
 
-// "1.5" is 1, as in fields; without its point it would be 15.
+// "1.5" is 1, as in fields, and so is "1,5"; without the sign between them it would be 15.
 class WholeNumberBox : public QSpinBox
 {
 protected:
     QValidator::State validate(QString &text, int &caret) const override
     {
-        return text.contains('.') ? QValidator::Intermediate : QSpinBox::validate(text, caret);
+        return text.contains('.') || text.contains(',') ? QValidator::Intermediate : QSpinBox::validate(text, caret);
     }
+    void fixup(QString &) const override { } // Qt's takes the commas out
 };
 
 }

@@ -262,7 +262,7 @@ int DataSet::width(ColumnName column) const
     return base < 0 ? 0 : m_table->columns.at(base).width;
 }
 
-void DataSet::put(int field, const QVariant &value)
+void DataSet::put(int field, const QVariant &value, const QString &unfinished)
 {
     edit();
     const int base = m_baseColumn.at(field);
@@ -270,10 +270,15 @@ void DataSet::put(int field, const QVariant &value)
     QVariant stored = value;
     if (m_types.at(field) == Type::Text && value.toString().isEmpty())
         stored = key ? QVariant(QString("")) : QVariant();
-    QVariant &held = current().values[field];
-    if (held == stored && held.isNull() == stored.isNull())
+    Record &record = current();
+    QVariant &held = record.values[field];
+    if (held == stored && held.isNull() == stored.isNull() && record.unfinished.value(field) == unfinished)
         return;
     held = stored;
+    if (unfinished.isEmpty())
+        record.unfinished.remove(field);
+    else
+        record.unfinished.insert(field, unfinished);
     emit fieldChanged(m_names.at(field));
 }
 
@@ -289,6 +294,30 @@ void DataSet::setText(ColumnName column, const QString &text)
     put(field, valueFromText(text, m_types.at(field)));
 }
 
+void DataSet::setUnfinished(ColumnName column, const QString &typed)
+{
+    put(indexOf(column), {}, typed);
+}
+
+QString DataSet::unfinished(ColumnName column, int row) const
+{
+    const int field = indexOf(column);
+    const Record *record = recordAt(row);
+    return record ? record->unfinished.value(field) : QString();
+}
+
+void DataSet::requireFinished()
+{
+    for (int row = 0; row < recordCount(); ++row) {
+        const QHash<int, QString> &texts = m_records.at(m_view.at(row)).unfinished;
+        if (texts.isEmpty())
+            continue;
+        const auto [field, text] = std::pair(texts.begin().key(), texts.begin().value());
+        setRecNo(row);
+        throw userError(m_types.at(field) == Type::DateTime ? "NO_DATE" : "NO_NUMBER", text);
+    }
+}
+
 void DataSet::setState(State state)
 {
     if (m_state == state)
@@ -301,7 +330,7 @@ void DataSet::edit()
 {
     if (m_state == State::Edit || m_state == State::Insert)
         return;
-    m_before = current().values;
+    m_before = current();
     setState(State::Edit);
 }
 
@@ -356,7 +385,8 @@ void DataSet::cancel()
         return;
     qint64 place = 0;
     if (m_state == State::Edit) {
-        current().values = m_before;
+        current().values = m_before.values;
+        current().unfinished = m_before.unfinished;
         place = bookmark();
     } else {
         m_records.removeAt(m_view.at(m_current));
@@ -413,20 +443,9 @@ void DataSet::touch()
     emit stateChanged();
 }
 
-void DataSet::setUnfinished(const QObject *control, bool unfinished)
-{
-    if (unfinished == m_unfinished.contains(control))
-        return;
-    if (unfinished)
-        m_unfinished.insert(control);
-    else
-        m_unfinished.remove(control);
-    emit stateChanged();
-}
-
 bool DataSet::isChanged() const
 {
-    return m_touched || !m_unfinished.isEmpty() || std::any_of(m_records.begin(), m_records.end(), [](const Record &record) {
+    return m_touched || std::any_of(m_records.begin(), m_records.end(), [](const Record &record) {
         return record.pending != Pending::None || record.isEdited();
     });
 }
@@ -441,6 +460,7 @@ void DataSet::cancelBatch()
     m_records.removeIf([](const Record &record) { return record.pending == Pending::Inserted; });
     for (Record &record : m_records) {
         record.values = record.original;
+        record.unfinished.clear();
         record.pending = Pending::None;
     }
     m_touched = false;
@@ -456,6 +476,7 @@ void DataSet::updateBatch()
     post();
     if (!isChanged())
         return;
+    requireFinished();
     Transaction transaction(Connection::instance(), Transaction::PartOfAnother);
     // This one may fail or one around it: then everything written here is pending again.
     const auto undo = std::make_shared<QList<Record>>();

@@ -67,6 +67,10 @@ public:
     // An empty text stores null, except in the key. Both start an edit when the row isn't being edited.
     void setValue(ColumnName column, const QVariant &value);
     void setText(ColumnName column, const QString &text); // throws Error when it isn't a value of the column
+    // Keeps what the user has typed and what isn't a value yet, such as half a date. The field is empty until it is one.
+    void setUnfinished(ColumnName column, const QString &typed);
+    QString unfinished(ColumnName column, int row = -1) const;
+    void requireFinished(); // throws Error, at the row, when a field still holds such a text
 
     void edit();
     void append(const Fields &fields = {});
@@ -75,13 +79,12 @@ public:
     void remove();
     // Changes each such row as the current one, without leaving the row in which the user is typing.
     void changeWhere(const std::function<bool(int row)> &condition, const std::function<void()> &change);
-    void updateBatch(); // posts, then writes everything pending in one transaction
+    void updateBatch(); // posts, then writes everything pending in one transaction; what is unfinished refuses it
     void cancelBatch(); // takes back everything pending
 
-    // Anything that updateBatch() would write, a mark set by touch(), or a control whose text isn't a value yet.
+    // Anything that updateBatch() would write, a mark set by touch(), or a text that isn't a value yet.
     bool isChanged() const;
     void touch();
-    void setUnfinished(const QObject *control, bool unfinished);
 
     std::function<void()> beforePost; // may complete the row, or throw Error to refuse it
 
@@ -100,8 +103,9 @@ private:
         qint64 id = 0;
         QVariantList values;
         QVariantList original; // as in the database
+        QHash<int, QString> unfinished; // by field
         Pending pending = Pending::None;
-        bool isEdited() const { return values != original; } // what was typed and taken back isn't
+        bool isEdited() const { return values != original || !unfinished.isEmpty(); } // what was typed and taken back isn't
     };
     int indexOf(ColumnName column) const;
     Record &current();
@@ -111,7 +115,7 @@ private:
     void take(const Rows &rows, const QVariantList &place);
     void show(qint64 wanted);
     void setState(State state);
-    void put(int field, const QVariant &value);
+    void put(int field, const QVariant &value, const QString &unfinished = {});
     QString updateSql(const QList<int> &fields) const;
     bool isStored(const Record &record, const QList<int> &fields) const;
     void write(QList<Record> &undo);
@@ -131,10 +135,9 @@ private:
     QList<int> m_view; // positions in m_records
     int m_current = -1;
     qint64 m_nextId = 1;
-    QVariantList m_before; // the current row before its edit
+    Record m_before; // the current row before its edit
     int m_sortField = -1;
     bool m_descending = false;
     bool m_touched = false;
-    QSet<const QObject *> m_unfinished;
     bool m_repeated = false; // a write failed: the next may find it done after all
 };

@@ -1,6 +1,5 @@
 #include "platform/ui/binding.h"
 #include "platform/ui/input.h"
-#include "platform/ui/typedtext.h"
 
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -34,9 +33,9 @@ Binding::Binding(QWidget *control, DataSet &data, const FieldSpec &spec) : Bindi
 }
 
 Binding::Binding(QWidget *control, const FieldSpec &spec)
-    : QObject(control), m_control(control), m_input(*Input::of(control, spec)), m_spec(spec)
+    : QObject(control), m_control(control), m_input(*Input::of(control, spec)), m_spec(spec), m_rules(rulesOf(spec, nullptr))
 {
-    m_input.setRules(rulesOf(spec, nullptr));
+    m_input.setRules(m_rules);
     connect(&m_input, &Input::typed, this, [this](const QString &text) {
         store(text);
         emit edited();
@@ -53,7 +52,7 @@ Binding::Binding(QWidget *control, const FieldSpec &spec)
 
 void Binding::setText(const QString &text)
 {
-    setUnfinished(false);
+    m_unfinished = false;
     show(text);
 }
 
@@ -61,6 +60,8 @@ QString Binding::stored() const
 {
     if (!isOpen())
         return {};
+    if (const QString typed = m_data->unfinished(m_spec.column); !typed.isEmpty())
+        return typed;
     if (m_spec.words)
         return m_spec.words(*m_data, m_spec.column);
     if (m_spec.kind == FieldKind::Date)
@@ -72,19 +73,19 @@ void Binding::load()
 {
     if (isFree())
         return applyReadOnly();
-    m_input.setRules(rulesOf(m_spec, isOpen() ? m_data : nullptr));
+    m_rules = rulesOf(m_spec, isOpen() ? m_data : nullptr);
+    m_input.setRules(m_rules);
     const QString text = stored();
     if (const qint64 row = isOpen() ? m_data->bookmark() : 0; std::exchange(m_row, row) != row) {
         m_input.forgetEdits(); // undoing must not bring back what was typed into another row
         m_held = text;
     }
     // Typing goes on where it was, behind "Sun " and "12." too, which are stored already, but read otherwise.
-    const bool replaces = m_unfinished;
-    if (replaces || text != m_stored || !m_input.isTyping())
+    const bool was = std::exchange(m_unfinished, isOpen() && !m_data->unfinished(m_spec.column).isEmpty());
+    if (text != m_stored || !m_input.isTyping())
         show(text);
-    setUnfinished(false);
-    if (replaces) // what was wrong with the field isn't any more
-        emit left(true);
+    if (was != m_unfinished) // what is wrong with the field belongs to its row
+        emit left(!m_unfinished);
     applyReadOnly();
 }
 
@@ -109,7 +110,7 @@ void Binding::takeBack()
 // What nobody has changed stays as it is, and a search that takes over gets all that was typed.
 QString Binding::bare(const QString &text) const
 {
-    return m_spec.kind != FieldKind::Edit || text == m_held || m_exceeding ? text : text.trimmed();
+    return m_spec.kind != FieldKind::Edit || text == m_held || m_exceeding ? text : m_rules.ungrouped(text.trimmed());
 }
 
 QString Binding::text() const
@@ -126,43 +127,38 @@ void Binding::enter(const QString &text)
 void Binding::store(const QString &text)
 {
     const QDate date = m_spec.kind == FieldKind::Date ? dateFromText(text) : QDate();
-    bool unfinished = m_spec.kind == FieldKind::Date && !text.isEmpty() && !date.isValid();
-    if (isFree())
-        return setUnfinished(unfinished);
-    if (!hasRow())
+    const QString value = bare(text);
+    m_unfinished = m_spec.kind == FieldKind::Date ? !text.isEmpty() && !date.isValid() : !m_rules.fits(value);
+    if (isFree() || !hasRow())
         return;
     const QScopedValueRollback own(m_storing, true);
     try {
-        if (date.isValid()) // the hour stays
+        if (m_unfinished) // "30/1/2026" is no date, and not 2030/01/20, as which it began
+            m_data->setUnfinished(m_spec.column, text);
+        else if (date.isValid()) // the hour stays
             m_data->setValue(m_spec.column, QDateTime(date, m_data->original(m_spec.column).toDateTime().time()));
-        else // "30/1/2026" is no date, and not 2030/01/20, as which it began
-            m_data->setText(m_spec.column, unfinished ? QString() : bare(text));
-    } catch (const Error &) {
-        unfinished = true;
+        else
+            m_data->setText(m_spec.column, value);
+    } catch (const Error &) { // a sign alone
+        m_unfinished = true;
+        m_data->setUnfinished(m_spec.column, text);
     }
     m_stored = stored();
-    setUnfinished(unfinished);
-}
-
-void Binding::setUnfinished(bool unfinished)
-{
-    m_unfinished = unfinished;
-    if (m_data && !isFree()) // leaving the page must still ask
-        m_data->setUnfinished(this, unfinished);
 }
 
 void Binding::flush()
 {
     m_input.catchUp();
-    m_held = text(); // what is saved now
-    if (!m_unfinished)
+    if (!m_unfinished) {
+        m_held = text(); // what is saved now
         return;
-    if (m_spec.kind == FieldKind::Date) {
-        m_control->setFocus();
-        throw userError("NO_DATE", text());
     }
-    if (m_data->fieldType(m_spec.column) != Type::Text)
-        m_data->setText(m_spec.column, "0");
+    const bool isDate = m_spec.kind == FieldKind::Date;
+    if (isDate || !m_rules.fits(text())) {
+        m_control->setFocus();
+        throw userError(isDate ? "NO_DATE" : "NO_NUMBER", text());
+    }
+    m_data->setText(m_spec.column, "0");
     load();
     m_input.takeBack(text()); // the next digit replaces the 0
 }
@@ -210,6 +206,8 @@ bool Binding::eventFilter(QObject *, QEvent *event)
     m_input.catchUp();
     if (m_input.isRewritten() && !m_unfinished && !isFree())
         load();
+    else if (isFree() && m_rules.isNumber() && !m_unfinished && !m_input.isTyping())
+        m_input.show(text());
     emit left(!m_unfinished);
     return false;
 }

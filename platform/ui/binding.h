@@ -4,6 +4,7 @@
 
 #include "platform/data/dataset.h"
 #include "platform/ui/field.h"
+#include "platform/ui/typedtext.h"
 
 #include <QPointer>
 #include <QWidget>
@@ -21,12 +22,13 @@ public:
 
     void load(); // shows the stored value, uncut; no rule runs
     void setText(const QString &text); // of a control without a column; no user did this
-    // Finishes a text that isn't a value yet: an unfinished number becomes 0, an unfinished date throws Error.
+    // Finishes a text that isn't a value yet: a sign or a point alone becomes 0, half a date or "24,5" throws Error.
     void flush();
     void setReadOnly(bool readOnly);
     QString text() const; // without the blanks around what was typed or pasted; the code of a drop-down
     void enter(const QString &text); // as if the user had typed it
     void takeBack(); // it holds again what it held before the user typed
+    bool isUnfinished() const { return m_unfinished; } // what it shows isn't a value yet
 
 signals:
     void edited(); // by the user; the field has the new value already
@@ -42,7 +44,6 @@ private:
     void show(const QString &text);
     void hold(const QString &text); // what it shows now isn't the user's
     void store(const QString &text);
-    void setUnfinished(bool unfinished);
     void applyReadOnly();
     bool isFree() const { return !*m_spec.column; }
     bool isOpen() const { return m_data && m_data->isActive() && m_data->hasField(m_spec.column); }
@@ -54,6 +55,7 @@ private:
     Input &m_input;
     QPointer<DataSet> m_data;
     FieldSpec m_spec;
+    LineRules m_rules;
     qint64 m_row = 0; // whose value is shown
     QString m_held; // what was stored or saved before the user typed
     QString m_stored; // how the stored value reads, though the field may still show what was typed

@@ -258,9 +258,13 @@ void Form::flush()
         const Cell &one = cell(name);
         if (one.binding)
             one.binding->flush();
-        if (auto *grid = qobject_cast<Grid *>(one.control))
+        if (auto *grid = qobject_cast<Grid *>(one.control)) {
             grid->flush();
+            if (grid->rows())
+                grid->rows()->requireFinished();
+        }
     }
+    m_data.requireFinished(); // in another row
 }
 
 void Form::load()

@@ -1,6 +1,7 @@
 #include "platform/ui/grid.h"
 #include "platform/ui/binding.h"
 #include "platform/ui/emptytext.h"
+#include "platform/ui/icons.h"
 #include "platform/ui/tabletext.h"
 
 #include <QComboBox>
@@ -42,7 +43,8 @@ void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
 void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
 {
     const QScopedValueRollback writing(m_writing, true);
-    model->setData(index, editor->findChild<Binding *>()->text());
+    const auto *binding = editor->findChild<Binding *>();
+    model->setData(index, binding->text(), binding->isUnfinished() ? int(GridModel::Unfinished) : int(Qt::EditRole));
 }
 
 bool CellDelegate::eventFilter(QObject *object, QEvent *event)
@@ -118,6 +120,13 @@ QVariant GridModel::data(const QModelIndex &index, int role) const
     if (!m_rows || !index.isValid() || index.row() >= rowCount())
         return {};
     const GridColumn &column = m_columns[size_t(index.column())];
+    if (const QString typed = m_rows->hasField(column.column) ? m_rows->unfinished(column.column, index.row()) : QString();
+        !typed.isEmpty()) {
+        if (role == Qt::DisplayRole || role == Qt::EditRole)
+            return role == Qt::EditRole ? typed : "! " + typed;
+        if (role == Qt::ForegroundRole)
+            return warningColour();
+    }
     if (role != Qt::DisplayRole && role != Qt::EditRole)
         return decorate ? decorate(*m_rows, index.row(), role) : QVariant();
     if (role == Qt::DisplayRole && display)
@@ -135,13 +144,13 @@ QVariant GridModel::data(const QModelIndex &index, int role) const
 
 bool GridModel::setData(const QModelIndex &index, const QVariant &value, int role)
 {
-    if (role != Qt::EditRole || !m_rows || index.row() >= rowCount() || index.data(Qt::EditRole) == value)
+    if (!m_rows || index.row() >= rowCount() || index.data(Qt::EditRole) == value)
         return false;
     const char *column = m_columns[size_t(index.column())].column;
     m_writing = true; // a view must not be reset while it writes a cell
     m_rows->setRecNo(index.row());
     try {
-        m_rows->setText(column, value.toString());
+        role == Unfinished ? m_rows->setUnfinished(column, value.toString()) : m_rows->setText(column, value.toString());
     } catch (const Error &) {
         m_writing = false;
         return false;
@@ -533,7 +542,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     choose(hint == QAbstractItemDelegate::RevertModelCache ? currentIndex().row() : -1);
     bool empty = m_rows->state() == DataSet::State::Insert;
     for (int i = 0; empty && i < m_model->columnCount(); ++i)
-        empty = m_rows->text(m_model->column(i).column).isEmpty();
+        empty = m_model->index(m_rows->recNo(), i).data(Qt::EditRole).toString().isEmpty();
     if (empty)
         m_rows->cancel();
     if (leaves)

@@ -49,6 +49,7 @@ public:
     const GridColumn &column(int at) const { return m_columns[size_t(at)]; }
     CodeList choicesAt(const QModelIndex &index) const; // what the cell may hold; none: any text
     void reset();
+    enum { Unfinished = Qt::UserRole }; // sets what the user has typed and what isn't a value
 
     Display display; // shows a cell in words; an empty answer leaves it to the model
     std::function<QVariant(const DataSet &rows, int row, int role)> decorate; // colours, icons, tips of a whole row

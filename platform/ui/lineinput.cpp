@@ -14,13 +14,14 @@ LineInput::LineInput(QLineEdit &edit, bool repeats) : Input(edit, repeats), m_ed
         takeLine();
     });
     connect(&edit, &QLineEdit::textChanged, this, [this] { m_before = m_edit.text(); });
-    connect(&edit, &QLineEdit::cursorPositionChanged, this, [this] { m_point = -1; });
+    connect(&edit, &QLineEdit::cursorPositionChanged, this, [this] { m_cut.clear(); });
     edit.installEventFilter(this);
 }
 
 void LineInput::display(const QString &text)
 {
     m_before = text;
+    m_cut.clear();
     if (m_edit.text() == text)
         return;
     m_edit.setText(text);
@@ -80,14 +81,14 @@ QString LineInput::applyRules()
             m_edit.end(false);
         return raw;
     }
-    TypedLine line = m_rules.cleaned(before, {raw, m_edit.cursorPosition(), m_point});
+    TypedLine line = m_rules.cleaned(before, {raw, m_edit.cursorPosition(), m_cut});
     if (m_rules.exceeds(line.text, before)) {
         emit exceeded();
         if (m_edit.text() != raw) // taken back
             return m_edit.text();
     }
     line = m_rules.taken(before, line);
-    m_point = line.point;
+    m_cut = line.cut;
     if (line.refusal)
         tell(userError(line.refusal, {}).text());
     replace(line.text);
@@ -119,7 +120,12 @@ bool LineInput::eventFilter(QObject *, QEvent *event)
     // What is typed behind a refused point ends in another field, and with these keys even where nothing is left to delete.
     if ((key && (key->key() == Qt::Key_Backspace || key->key() == Qt::Key_Delete))
         || (event->type() == QEvent::FocusOut && !isTyping()))
-        m_point = -1;
+        m_cut.clear();
+    if (key && key->key() == Qt::Key_Comma && key->modifiers().testFlag(Qt::KeypadModifier) && m_rules.isNumber()) {
+        if (!m_edit.isReadOnly()) // many keypads have a comma where others have the decimal point
+            m_edit.insert(".");
+        return true;
+    }
     if (event->type() == QEvent::ToolTip && m_edit.echoMode() == QLineEdit::Normal
         && m_edit.fontMetrics().horizontalAdvance(m_edit.text()) > m_edit.contentsRect().width() - 8) {
         // A text that is longer than its field shows whole.

@@ -33,5 +33,5 @@ private:
     QLineEdit &m_edit;
     LineRules m_rules;
     QString m_before; // the text before the present edit, also where the program has set it
-    int m_point = -1; // where a number has just refused one
+    QString m_cut; // a point that has just been refused here, with what was typed behind it
 };

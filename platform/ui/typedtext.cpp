@@ -89,22 +89,36 @@ TypedLine LineRules::cleaned(const QString &before, const TypedLine &line) const
     const QString tight = now.trimmed();
     if (tight.size() > from && (isNumber() || exceeds(now + behind, before)))
         now = tight;
-    return {now + behind, int(now.size()), line.point};
+    return {now + behind, int(now.size()), line.cut};
 }
 
-// "1,250" is 1250, and "12.5" is 12, never 125: a refused point takes along what is typed behind it.
-TypedLine LineRules::withoutPoint(TypedLine line, int from, bool goesOn) const
+QString LineRules::ungrouped(const QString &text) const
 {
-    static const QRegularExpression grouped("^[+-]?\\d{1,3}(,\\d{3})+(\\.\\d*)?$");
-    if (grouped.match(line.text).hasMatch()) {
-        line.caret -= int(line.text.left(line.caret).count(','));
-        line.text.remove(',');
+    static const QRegularExpression grouped("^[+-]?[1-9]\\d{0,2}(,\\d{3})+(\\.\\d*)?$");
+    const QString plain = QString(text).remove(',');
+    return isNumber() && grouped.match(text).hasMatch() && fits(plain) && !exceeds(plain, {}) ? plain : text;
+}
+
+bool LineRules::isUnclear(const QString &text) const
+{
+    static const QRegularExpression commas("^[+-]?[\\d.]*,[\\d.,]*$"), points("^[+-]?[1-9]\\d{0,2}(\\.\\d{3})+(\\.\\d{0,2})?$");
+    return !fits(text) && (commas.match(text).hasMatch() || (points.match(text).hasMatch() && fits(QString(text).remove('.'))));
+}
+
+// "12.5" is 12, never 125: a refused point takes along what is typed behind it. With "1.250,00" it comes back.
+TypedLine LineRules::withoutPoint(TypedLine line, int from) const
+{
+    const QString cut = std::exchange(line.cut, {}), whole = QString(line.text).insert(from, cut);
+    if (isUnclear(whole)) {
+        line.text = whole;
+        line.caret += int(cut.size());
+        return line;
     }
-    const int point = goesOn ? from : int(line.text.indexOf('.', from));
-    line.point = -1;
-    if (point >= 0 && point < line.caret && (goesOn || !fits(line.text.left(point + 1) + line.text.mid(line.caret)))) {
+    const int point = cut.isEmpty() ? int(line.text.indexOf('.', from)) : from;
+    if (point >= 0 && point < line.caret && (!cut.isEmpty() || !fits(line.text.left(point + 1) + line.text.mid(line.caret)))) {
+        line.cut = cut + line.text.mid(point, line.caret - point);
         line.text.remove(point, line.caret - point);
-        line.point = line.caret = point;
+        line.caret = point;
     }
     return line;
 }
@@ -118,19 +132,23 @@ TypedLine LineRules::taken(const QString &before, TypedLine line) const
     if (upperCase && line.text.toUpper().size() == line.text.size())
         line.text = line.text.toUpper();
     const QString typed = line.text;
+    if (old.size() > from)
+        line.cut.clear();
     if (isNumber())
-        line = withoutPoint(line, from, line.point == from && old.size() == from);
+        line = withoutPoint(line, from);
+    if (isUnclear(line.text))
+        return line;
 
     const bool foreign = ascii && std::any_of(piece.begin(), piece.end(), [](QChar c) { return c.unicode() > 127; });
     const bool refused = foreign || (isNumber() && exceeds(line.text, before))
         || (!fits(line.text) && (!piece.isEmpty() || fits(before))); // of a stored one that doesn't fit, digits can be deleted
     if (refused || line.text != typed) {
         static const QRegularExpression digits("^\\d+$");
-        const bool whole = line.point >= 0 && !fits("0."), tooMany = isNumber() && digits.match(piece).hasMatch();
+        const bool whole = !line.cut.isEmpty() && !fits("0."), tooMany = isNumber() && digits.match(piece).hasMatch();
         line.refusal = whole ? "NO_DECIMALS" : tooMany ? "TOO_MANY_DIGITS" : "NOT_TAKEN";
     }
     if (refused)
-        return {before, from < old.size() ? -1 : from, line.point, line.refusal};
+        return {before, from < old.size() ? -1 : from, line.cut, line.refusal};
     if (exceeds(line.text, before)) {
         int end = line.caret - int(line.text.size() - qMax(qsizetype(limit), before.size()));
         if (end > 0 && line.text.at(end - 1).isHighSurrogate())

@@ -25,11 +25,14 @@ struct TypedLine
 {
     QString text;
     int caret = 0; // -1: where it was before, with what was selected
-    int point = -1; // where a number has just refused one
+    QString cut; // a point that a number has just refused at the caret, with what was typed behind it
     const char *refusal = nullptr; // the text that says why not all was taken
 };
 
 // What a line takes. `before` is what it held until now.
+//
+// A comma may group a number's thousands or stand for its point, and where decimals don't fit, a point may group thousands, too.
+// So "1,250" is 1250, while "24,5", "12.345,60" and, for a whole number, "1.250" stay as they were typed and are no values.
 struct LineRules
 {
     int limit = 0; // in characters; 0 = none
@@ -41,8 +44,10 @@ struct LineRules
     bool exceeds(const QString &text, const QString &before) const; // it may stay as long as it was
     TypedLine cleaned(const QString &before, const TypedLine &line) const; // as one line, still with what exceeds the limit
     TypedLine taken(const QString &before, TypedLine line) const;
+    bool fits(const QString &text) const { return !isNumber() || number.match(text).hasMatch(); }
+    QString ungrouped(const QString &text) const; // a number without the commas that group its thousands
 
 private:
-    bool fits(const QString &text) const { return !isNumber() || number.match(text).hasMatch(); }
-    TypedLine withoutPoint(TypedLine line, int from, bool goesOn) const; // behind a point that was refused before
+    bool isUnclear(const QString &text) const;
+    TypedLine withoutPoint(TypedLine line, int from) const;
 };

@@ -26,13 +26,17 @@ TEST(TypedText, ALineTakesWhatItsRulesAllow)
         {code, "nl", "nlr|", "NLR|", ""},
         {code, "NL", "NL\u00e9|", "NL|", "NOT_TAKEN"},
         {whole, "", " 7 |", "7|", ""},
-        {whole, "", "1,250|", "1250|", "NOT_TAKEN"},
+        {whole, "", "1,250|", "1,250|", ""},
+        {whole, "", "1.250,00|", "1.250,00|", ""},
+        {whole, "", "1 250|", "|", "NOT_TAKEN"},
         {whole, "12", "1a|2", "1|2", "NOT_TAKEN"},
         {whole, "12", "x|", "12", "NOT_TAKEN"},
         {whole, "12", "12.5|", "12|", "NO_DECIMALS"},
         {whole, "123456", "1234567|", "123456|", "TOO_MANY_DIGITS"},
-        {weight, "", "11,200.5|", "11200.5|", "NOT_TAKEN"},
-        {weight, "1.25", "1.255|", "1.25|", "TOO_MANY_DIGITS"},
+        {weight, "", "11,200.5|", "11,200.5|", ""},
+        {weight, "24", "24,5|", "24,5|", ""},
+        {weight, "12.34", "12.345|", "12.345|", ""}, // twelve thousand?
+        {weight, "0.25", "0.255|", "0.25|", "TOO_MANY_DIGITS"},
     };
     for (const Case &one : cases) {
         const QString before = QString::fromUtf8(one.before);
@@ -42,8 +46,35 @@ TEST(TypedText, ALineTakesWhatItsRulesAllow)
         EXPECT_EQ(line.caret < 0 ? line.text : QString(line.text).insert(line.caret, '|'), one.taken) << one.now;
         EXPECT_STREQ(line.refusal ? line.refusal : "", one.refusal) << one.now;
     }
-    const TypedLine line = whole.taken("12", {"12.", 3}); // 5 typed behind the refused point doesn't make 125
-    EXPECT_EQ(whole.taken("12", {"125", 3, line.point}).text, "12");
+}
+
+// One key after the other, as a clerk does: what is refused of a whole number comes back when it was a grouped one.
+TEST(TypedText, ANumberIsNeverAnotherOneThanWasTyped)
+{
+    struct Case
+    {
+        const char *picture, *typed, *shown;
+        const char *value;
+    };
+    const Case cases[] = {
+        {"9(6)", "1,250", "1,250", "1250"}, {"9(6)", "1250,", "1250,", ""}, {"9(6)", "12.5", "12", "12"},
+        {"9(6)", "1.250", "1.250", ""}, {"9(6)", "1.250,00", "1.250,00", ""}, {"9(6)", "12.5,", "12.5,", ""},
+        {"9(6)", "1,234,567", "1,234,567", ""}, // too many digits
+        {"9(9)v99", "24,5", "24,5", ""}, {"9(9)v99", "0,125", "0,125", ""}, {"9(9)v99", "-1,250.5", "-1,250.5", "-1250.5"},
+        {"9(9)v99", "12.345,60", "12.345,60", ""}, {"9(9)v99", "1.250.000", "1.250.000", ""},
+        {"9(2)v99", "1.255", "1.25", "1.25"}, // takes no thousands
+    };
+    for (const Case &one : cases) {
+        const LineRules rules {.number = pictureExpression(one.picture)};
+        TypedLine line;
+        for (const QChar key : QString(one.typed)) {
+            const QString before = line.text;
+            line = rules.taken(before, {QString(before).insert(line.caret, key), line.caret + 1, line.cut});
+        }
+        EXPECT_EQ(line.text, one.shown) << one.typed;
+        const QString value = rules.ungrouped(line.text);
+        EXPECT_EQ(rules.fits(value) ? value : QString(), one.value) << one.typed;
+    }
 }
 
 TEST(Pictures, AllowWhatCanBecomeTheNumber)

@@ -339,15 +339,16 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
     {
         const char *column, *picture;
         int maxLength;
-        const char *given, *typed, *pasted;
+        const char *given, *typed, *pasted; // with a "!" as it stands there, and nothing is stored
     };
     constexpr Case cases[] = {
         {"CAR_PKG", "9(6)", 0, "1,250", "1250", "1250"}, {"CAR_PKG", "9(6)", 0, "12.5", "12", "12"},
-        {"CAR_PKG", "9(6)", 0, "11,200.5", "11200", "11200"}, {"CAR_PKG", "9(6)", 0, "1000000", "100000", ""},
+        {"CAR_PKG", "9(6)", 0, "11,200.5", "!11,200.5", "!11,200.5"}, {"CAR_PKG", "9(6)", 0, "1000000", "100000", ""},
         {"CAR_PKG", "9(6)", 0, "1a2", "12", ""}, {"CAR_PKG", "9(6)", 0, " 1,250 ", "1250", "1250"},
         {"CAR_PKG", "9(6)", 0, "-5", "-5", "-5"}, {"CAR_WGT", "9(5)v99", 0, "1.5", "1.5", "1.5"},
         {"CAR_WGT", "9(5)v99", 0, "11,200.5", "11200.5", "11200.5"}, {"CAR_WGT", "9(5)v99", 0, "1.2.3", "1.2", ""},
-        {"CAR_WGT", "9(5)v99", 0, "12.345", "12.34", ""}, {"CAR_WGT", "", 8, "1,250", "1250", "1250"}, // a number by its column
+        {"CAR_WGT", "9(5)v99", 0, "12.345", "!12.345", "!12.345"}, {"CAR_WGT", "", 8, "24,5", "!24,5", "!24,5"},
+        {"CAR_WGT", "", 8, "1,250", "1250", "1250"}, // a number by its column
         {"CAR_WGT", "", 6, "1234567", "123456", ""}, {"CAR_WGT", "", 6, "12a", "12", ""},
         {"GOOD_DESC", "", 6, "1,25.7ab", "1,25.7", "1,25.7"},
         {"GOOD_DESC", "", 6, "abcde\xF0\xA8\x8B\xA2", "abcde", "abcde"}, // no half of a character
@@ -378,10 +379,89 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
             else
                 for (const char32_t letter : QString(one.given).toUcs4())
                     edit->insert(QString::fromUcs4(&letter, 1));
-            EXPECT_EQ(edit->text(), pasted ? one.pasted : one.typed) << one.given << cell << pasted;
+            const LineRules number {.number = pictureExpression(*one.picture ? one.picture : "9(9)v99")};
+            const QString expected = pasted ? one.pasted : one.typed, kept = expected.section('!', 1);
+            EXPECT_EQ(number.ungrouped(edit->text()), kept.isEmpty() ? expected : kept) << one.given << cell << pasted;
             grid.flush();
-            EXPECT_EQ(cargo.text(one.column), pasted ? one.pasted : one.typed) << one.given << cell << pasted;
+            EXPECT_EQ(cargo.text(one.column), kept.isEmpty() ? expected : QString()) << one.given << cell << pasted;
+            EXPECT_EQ(cargo.unfinished(one.column), kept) << one.given << cell << pasted;
         }
+}
+
+// "24,5" may be 24.5, and half a date none at all: whoever typed it finds it again, and no save passes by it.
+TEST_F(FormTest, WhatIsNoValueStaysInItsRowUnstored)
+{
+    insertData("M_CM", {{"UMR", "V"}, {"VERSION", 3}});
+    data.open("M_CM", Where(), QString("UMR"));
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    const auto type = [&](const char *name, const char *text) {
+        auto *field = control<QLineEdit>(name);
+        field->setFocus();
+        field->selectAll();
+        QTest::keyClicks(field, text);
+        EXPECT_EQ(field->text(), text);
+        control<QLineEdit>("wRefNo")->setFocus();
+        return field->text();
+    };
+    control<QLineEdit>("wVersion")->setFocus();
+    QTest::keyClicks(control<QLineEdit>("wVersion"), "12.5");
+    data.last();
+    QTest::keyClicks(control<QLineEdit>("wVersion"), "7"); // and not behind the refused point
+    EXPECT_EQ(data.text("VERSION"), "73");
+    data.cancelBatch();
+    data.first();
+    EXPECT_EQ(type("wVersion", "1,250"), "1250");
+    EXPECT_EQ(data.toInt("VERSION"), 1250);
+    data.updateBatch();
+
+    for (const auto &[name, column, typed] : {std::tuple {"wVersion", "VERSION", "24,5"}, {"wShipDate", "SHIP_DATE", "2026/1"}}) {
+        const QString stored = form.text(name);
+        EXPECT_EQ(type(name, typed), typed);
+        EXPECT_TRUE(data.isNull(column));
+        EXPECT_TRUE(data.isChanged());
+        data.last();
+        EXPECT_NE(form.text(name), typed);
+        EXPECT_THROW(data.updateBatch(), Error);
+        EXPECT_EQ(form.text(name), typed);
+        data.last();
+        EXPECT_THROW(form.flush(), Error);
+        EXPECT_EQ(form.text(name), typed);
+        data.cancelBatch();
+        EXPECT_EQ(form.text(name), stored);
+        EXPECT_FALSE(data.isChanged());
+    }
+
+    constexpr GridColumn columns[] = {
+        {.column = "VERSION", .title = "", .picture = "9(4)"}, {.column = "CALL_SIGN", .title = ""}};
+    Grid grid(&page);
+    grid.setRows(&data, columns, [](const char *) { return QString(); });
+    grid.setEditable(true);
+    const auto shown = [&] { return grid.model().index(0, 0).data().toString(); };
+    grid.editRow(0);
+    QTest::keyClicks(grid.findChild<QLineEdit *>(), "1.250,00");
+    QTest::keyClick(grid.findChild<QLineEdit *>(), Qt::Key_Tab);
+    EXPECT_EQ(shown(), "! 1.250,00");
+    data.last();
+    EXPECT_THROW(data.updateBatch(), Error);
+    grid.editRow(0);
+    EXPECT_EQ(grid.findChild<QLineEdit *>()->text(), "1.250,00");
+    grid.flush();
+    EXPECT_EQ(shown(), "! 1.250,00");
+    data.cancelBatch();
+    EXPECT_EQ(shown(), "1250");
+}
+
+TEST_F(FormTest, TheCommaOfTheKeypadIsThePoint)
+{
+    for (const auto &[picture, shown] : {std::pair {"9(5)v99", "1,250.5"}, {"9(5)", "1,250.5"}, {"", "1,250,5"}}) {
+        QLineEdit edit;
+        new Binding(&edit, {.picture = picture});
+        QTest::keyClicks(&edit, "1,250");
+        QTest::keyClick(&edit, Qt::Key_Comma, Qt::KeypadModifier);
+        QTest::keyClicks(&edit, "5");
+        EXPECT_EQ(edit.text(), shown);
+    }
 }
 
 TEST_F(FormTest, BlanksAroundATextAreNotStored)

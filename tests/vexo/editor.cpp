@@ -885,6 +885,14 @@ TEST_F(EditorTest, LoadedStoresAreNumberedBehindThoseHeld)
     DataSet &oil = *editor->page()->findChild<Grid *>("wgSSOil_Temp")->rows();
     oil.append({{"TYPE_CODE", "H2"}, {"QTY", 5}});
     oil.append({{"QTY_UNIT", "LTR"}}); // says nothing yet
+    oil.append();
+    oil.setUnfinished("QTY", "24,5");
+    {
+        const MessageAnswers answers {mrOk};
+        EXPECT_FALSE(editor->page()->save());
+        EXPECT_EQ(oil.unfinished("QTY"), "24,5");
+    }
+    oil.setText("QTY", {}); // nor does this
     EXPECT_TRUE(editor->page()->save());
     const Rows loaded = selectRows("M_STRDTL", key.where().is("GOOD_STATUS", "E"));
     ASSERT_EQ(loaded.size(), 1);

@@ -226,7 +226,6 @@ void consignmentButton(RecordPage &page, const QString &control)
                 page.form().enter(control, forwarder);
             });
     } else {
-        page.form().flush();
         editParty(buttonOf(page, control), page.editor().dialogContext(), partyOf(control), page.rows(),
             page.form().isMandatory(control), [&page] { arrangeNotifyParties(page); });
     }

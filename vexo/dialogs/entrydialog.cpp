@@ -147,6 +147,11 @@ bool EntryDialog::save(const QStringList &companies)
     QString key, saved;
     try {
         m_form->flush();
+    } catch (const Error &error) { // its field has the focus
+        MessageDlgC(error.text(), mtWarning);
+        return false;
+    }
+    try {
         if (companies.isEmpty() && (m_new ? m_mode == Mode::ProfilesOnly : !m_row.isChanged()))
             return true;
         key = strip(m_row.text(m_spec.key));
@@ -196,10 +201,10 @@ void EntryDialog::accept()
 
 void EntryDialog::addAnother()
 {
-    if (save({})) {
-        startRow();
-        if (m_profiles)
-            m_profiles->unmark();
-    }
+    if (!save({}))
+        return;
+    startRow();
+    if (m_profiles)
+        m_profiles->unmark();
     focusFirst();
 }

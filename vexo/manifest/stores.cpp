@@ -84,7 +84,8 @@ bool isArranged(const Rows &stores)
 bool isEmptyRow(const DataSet &stores, int row)
 {
     return stores.text("TYPE_CODE", row).isEmpty() && stores.value("QTY", row).toDouble() <= 0
-        && stores.text("PERMIT", row).isEmpty() && stores.text("GOOD_DESC", row).isEmpty();
+        && stores.unfinished("QTY", row).isEmpty() && stores.text("PERMIT", row).isEmpty()
+        && stores.text("GOOD_DESC", row).isEmpty();
 }
 
 void closeGaps(const Where &ofClass)
@@ -303,8 +304,16 @@ bool StoresPage::isChanged() const
 
 bool StoresPage::save()
 {
+    try {
+        for (const auto &commodity : m_commodities) {
+            commodity->grid->flush();
+            commodity->rows.requireFinished();
+        }
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtWarning);
+        return false;
+    }
     for (const auto &commodity : m_commodities) {
-        commodity->grid->flush();
         if (m_kind == Held)
             continue;
         DataSet &rows = commodity->rows;

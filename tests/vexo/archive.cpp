@@ -233,6 +233,8 @@ TEST_F(ArchiveTest, WhatWaitsForOurReplyStaysUntilItsLastDay)
         insertRows(table, {"RID", "ICR", "RECEIVEDDT", "STATUS", due},
             {{"R", "open", today.addDays(-365), 0, today}, {"R", "replied", today.addDays(-365), esReplied, today},
                 {"R", "late", today.addDays(-365), 0, today.addDays(-1)}, {"R", "undated", today.addDays(-365), 0, {}}});
+    insertRows("M_GQUERY", {"RID", "ICR", "QUERY_REF_NO", "STATUS", "RECEIVEDDT"},
+        {{"R", "first", "Q1", 0, today.addDays(-365)}, {"R", "second", "Q1", esReplied, today.addDays(-364)}});
     EXPECT_EQ(archive().size(), 2);
     for (const char *table : {"M_GQUERY", "M_OMA"})
         EXPECT_EQ(selectRows(table).values("ICR"), QVariantList({"open", "undated"})) << table;

@@ -16,8 +16,8 @@ const Space archived {.archive = Archive::name};
 
 constexpr int usualRetention = 180;
 
-// What nobody works on, and what waits neither in the outbox nor in the trash, nor for its answer: ours, until its last day, or
-// that of customs. Only where a sent message is final does its status tell whether they have given it.
+// What nobody works on, and what waits neither in the outbox nor in the trash, nor for its answer. Only where a sent message
+// is final does its status tell whether customs have answered.
 Where settled(const MessageType &type)
 {
     Where where = type.rows();
@@ -27,9 +27,6 @@ Where settled(const MessageType &type)
         where.is("TOTALLOCK", 0)
             .is("LOCK_USR", "")
             .raw(type.sentIsFinal ? "(STATUS & 12) = 0" : "((STATUS & 4) = 0 OR (STATUS & 8) <> 0)"); // 4 signed, 8 sent
-    if (*type.due)
-        where.raw(
-            QStringLiteral("((STATUS & %1) <> 0 OR %2 < ?)").arg(esReplied).arg(type.due), {CurrentDT().date().startOfDay()});
     return where;
 }
 
@@ -96,13 +93,20 @@ void ArchiveRun::findOld()
             where.raw(QStringLiteral("(%1 IS NULL OR %1 < ?)").arg(since), {m_before});
     if (type.isOnePerCompany())
         where.raw("NOT " + isArchived(type));
+    if (*type.due) // a question waits for our reply until its last day, unless customs have corrected it
+        where.raw(QStringLiteral("((STATUS & %1) <> 0 OR %2 < ? OR EXISTS (SELECT 1 FROM %3 N WHERE N.RID = %3.RID"
+                                 " AND N.%4 = %3.%4 AND N.RECEIVEDDT > %3.RECEIVEDDT))")
+                      .arg(esReplied)
+                      .arg(type.due, type.table, type.reference),
+            {CurrentDT().date().startOfDay()});
     for (const char *code : {type.code, type.partner}) // a notice and its vouchers say together whether cargo is detained
         if (*type.partner)
             where.raw(QStringLiteral("NOT EXISTS (SELECT 1 FROM %1 O WHERE O.RID = %2.RID AND O.DN_REFNO = %2.DN_REFNO"
                                      " AND (O.DELETED = 1 OR O.RECEIVEDDT >= ? OR O.RESTOREDDT >= ?))")
                           .arg(messageType(code).table, type.table),
                 {m_before, m_before});
-    for (const Row row : selectRows(type.table, where, {}, type.key))
+    // A correction never goes before what it corrects.
+    for (const Row row : selectRows(type.table, where, type.aged, type.key))
         m_old << MessageKey::of(type.code, row);
 }
 

@@ -16,8 +16,8 @@ const Space archived {.archive = Archive::name};
 
 constexpr int usualRetention = 180;
 
-// What nobody works on, and what waits neither in the outbox nor in the trash, nor for its answer. Only where a sent message
-// is final does its status tell whether customs have answered.
+// What nobody works on, and what waits neither in the outbox nor in the trash, nor for its answer, which may still come to what
+// seemed undelivered. Only where a sent message is final does its status tell whether customs have answered.
 Where settled(const MessageType &type)
 {
     Where where = type.rows();
@@ -26,6 +26,7 @@ Where settled(const MessageType &type)
     if (type.outgoing)
         where.is("TOTALLOCK", 0)
             .is("LOCK_USR", "")
+            .raw("(STATUS & 48) <> 32")
             .raw(type.sentIsFinal ? "(STATUS & 12) = 0" : "((STATUS & 4) = 0 OR (STATUS & 8) <> 0)"); // 4 signed, 8 sent
     return where;
 }

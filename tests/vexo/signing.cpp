@@ -125,6 +125,17 @@ TEST(SignatureTest, TagsCountAtTheStartOfASegmentOnly)
     EXPECT_EQ(withSignature(text, ""), "");
     for (const char *incomplete : {"", "USH+1'USR+X'", "UST+1'USR+X'", "USH+1'UST+1'", "USH+1'UST+1'USR+X"})
         EXPECT_EQ(signedPart(incomplete), "") << incomplete;
+
+    const QByteArray setC =
+        QByteArray("UNB|UNOC:4;UNH|'USH+;USH|7?;FTX|'UST+1'?;UST|1;USR|X;UNT|9;").replace(';', '\x1C').replace('|', '\x1D');
+    EXPECT_EQ(signedPart(setC),
+        "USH\x1D"
+        "7?\x1C"
+        "FTX\x1D'UST+1'?\x1C");
+    EXPECT_EQ(withSignature(setC, "AB"),
+        QByteArray(setC).replace("\x1DX",
+            "\x1D"
+            "AB"));
 }
 
 TEST_F(SigningTest, ReferencesCountAndWrap)
@@ -280,25 +291,32 @@ TEST_F(SigningTest, EveryOutgoingMessageCanBeSigned)
     for (const QString &name : samples.entryList({"1*", "2*", "3*"}, QDir::Files, QDir::Name))
         writeRecords(contentOf(samples.filePath(name)));
     const QString company = "HARBOURLINE";
-    issueDemoKeys(company, "Ann Lee", "secret");
-    for (const char *type : {"EMMA01", "EMQR01", "EMDR01", "EMCI01"})
-        data.parameters[QString("SYNTAX/") + type] = type == QString("EMCI01") ? "UNOY:4" : "UNOA:4";
-    for (const MessageType &type : messageTypes()) {
-        if (!type.outgoing)
-            continue;
-        SCOPED_TRACE(type.code);
-        updateData(type.table, {{"STATUS", validated}, {"DELETED", false}, {"LOCK_USR", ""}}, {{"SID", company}});
-        Where ofType {{"SID", company}};
-        if (type.table == QString("DELTA_CM"))
-            ofType.is("MSG_ID", type.code);
-        const MessageKey message = MessageKey::of(type.code, selectRow(type.table, ofType));
-        MessageAnswers answers;
-        EXPECT_EQ(sign({message}).first().reason, "");
-        const Row entry = selectRows("MSG_LOG", {{"MSG_ID", type.code}}, "UR DESC").first();
-        const QByteArray interchange = received(entry);
-        EXPECT_TRUE(interchange.contains(entry.text("ICR").toLatin1()));
-        EXPECT_EQ(findings(interchange), "");
-    }
+    const KeyEntry demo = issueDemoKeys(company, "Ann Lee", "secret");
+    const QByteArray setC("UNA\x1F\x1D.  \x1C"); // tells the checker what separates there
+    for (const MessageType &type : messageTypes())
+        for (const char *syntax : {type.code == QString("EMCI01") ? "UNOY:4" : "UNOA:4", "UNOC:4"}) {
+            if (!type.outgoing)
+                continue;
+            SCOPED_TRACE(QString("%1 %2").arg(type.code, syntax).toStdString());
+            data.parameters[QString("SYNTAX/") + type.association] = syntax;
+            updateData(type.table, {{"STATUS", validated}, {"DELETED", false}, {"LOCK_USR", ""}}, {{"SID", company}});
+            Where ofType {{"SID", company}};
+            if (type.table == QString("DELTA_CM"))
+                ofType.is("MSG_ID", type.code);
+            const MessageKey message = MessageKey::of(type.code, selectRow(type.table, ofType));
+            MessageAnswers answers;
+            EXPECT_EQ(sign({message}).first().reason, "");
+            const Row entry = selectRows("MSG_LOG", {{"MSG_ID", type.code}}, "UR DESC").first();
+            const QByteArray interchange = received(entry);
+            EXPECT_TRUE(interchange.contains(entry.text("ICR").toLatin1()));
+            const bool isSetC = interchange.startsWith("UNB\x1DUNOC");
+            EXPECT_EQ(isSetC, syntax == QString("UNOC:4"));
+            EXPECT_EQ(findings((isSetC ? setC : QByteArray()) + interchange), "");
+            const QByteArray begin = isSetC ? "\x1C" : "'", end = isSetC ? "\x1D" : "+";
+            const auto at = [&](const char *tag) { return interchange.indexOf(begin + tag + end) + 1; };
+            EXPECT_EQ(interchange.mid(at("USR") + 4, 512),
+                store.open(demo, "secret")->sign(interchange.mid(at("USH"), at("UST") - at("USH"))).toLatin1());
+        }
 }
 
 // Whatever goes wrong, the message is as it was, nothing is left in the work folder, and it can be signed again.

@@ -2,8 +2,6 @@
 
 namespace {
 
-constexpr char terminator = '\'', release = '?';
-
 struct Places
 {
     qsizetype header = -1, trailer = -1; // where USH and UST begin
@@ -11,21 +9,25 @@ struct Places
     bool isComplete() const { return header >= 0 && trailer > header && result > trailer; }
 };
 
-// Tags count at the start of a segment only: a value may well end in "USH".
+// Tags count at the start of a segment only: a value may well end in "USH". Character set C separates by control characters,
+// which no text holds, and releases nothing.
 Places findPlaces(const QByteArray &text)
 {
     Places places;
     const char *data = text.constData();
+    const bool isSetC = text.startsWith("UNB\x1D");
+    const char terminator = isSetC ? '\x1C' : '\'', separator = isSetC ? '\x1D' : '+';
     for (qsizetype from = 0, at = 0; at < text.size(); ++at) {
-        if (data[at] == release) {
+        if (data[at] == '?' && !isSetC) {
             ++at;
         } else if (data[at] == terminator) {
             const QByteArrayView segment(data + from, at - from);
-            if (segment.startsWith("USH+") && places.header < 0) {
+            const QByteArrayView tag = segment.size() > 3 && segment[3] == separator ? segment.first(3) : QByteArrayView();
+            if (tag == "USH" && places.header < 0) {
                 places.header = from;
-            } else if (segment.startsWith("UST+")) {
+            } else if (tag == "UST") {
                 places.trailer = from;
-            } else if (segment.startsWith("USR+")) {
+            } else if (tag == "USR") {
                 places.result = from + 4;
                 places.resultEnd = at;
             }

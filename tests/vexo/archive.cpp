@@ -269,6 +269,17 @@ TEST_F(ArchiveTest, AManifestComesBackWithWhatCustomsWantOfIt)
     EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), esQueried);
 }
 
+TEST_F(ArchiveTest, AWrongClockArchivesNothingOnAServer)
+{
+    if (!db.isServer())
+        return;
+    addManifest("A1");
+    db.run("SET TIME ZONE INTERVAL '-72:00' HOUR TO MINUTE");
+    EXPECT_THROW(archive(), Error);
+    db.run("SET TIME ZONE DEFAULT");
+    EXPECT_EQ(archive().size(), 1);
+}
+
 TEST_F(ArchiveTest, TheWindowFindsAndRestores)
 {
     addManifest("A1");

@@ -72,6 +72,8 @@ bool archiveNow(const std::function<void(const QString &line)> &tell)
 {
     if (!Host::instance().data->generalAccessAllowed(GeneralRight::Options))
         throw texts.error("SYS_ARCHIVE_NO_RIGHT");
+    if (!isClockRight())
+        throw texts.error("SYS_ARCHIVE_CLOCK");
     const Lock turn = takeTurn();
     if (!turn)
         throw texts.error("SYS_ARCHIVE_RUNNING");

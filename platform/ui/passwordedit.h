@@ -1,9 +1,10 @@
-// A password that can be entered, but not read: dots stand for a stored one until something is typed.
+// A password that can be entered, but not read: dots stand for a stored one while nothing is typed. Backspace on the dots erases
+// it, unless it was meant for what was typed there just before.
 //
 //     password->setStored(!row.isNull("POP3PWD"));
 //     ...
 //     if (password->isTouched())
-//         row.setText("POP3PWD", encrypted(password->text())); // Backspace has emptied it, or there is a new one
+//         row.setText("POP3PWD", encrypted(password->text())); // it was erased, or there is a new one
 #pragma once
 
 #include <QKeyEvent>
@@ -15,33 +16,36 @@ public:
     explicit PasswordEdit(QWidget *parent = nullptr) : QLineEdit(parent)
     {
         setEchoMode(Password);
-        connect(this, &QLineEdit::textEdited, this, [this] { touch(); });
+        connect(this, &QLineEdit::textEdited, this, [this] { m_isTyping = true; });
     }
     void setStored(bool stored)
     {
         clear();
         setPlaceholderText(stored ? QString(8, QChar(0x2022)) : QString());
-        m_touched = false;
+        m_isErased = m_isTyping = false;
     }
-    bool isTouched() const { return m_touched; }
-    bool isFilled() const { return !text().isEmpty() || !placeholderText().isEmpty(); }
+    bool isTouched() const { return m_isErased || hasText(); }
+    bool isFilled() const { return hasText() || !placeholderText().isEmpty(); }
 
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
         const bool erases = event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete;
-        if (erases && !isReadOnly() && !placeholderText().isEmpty()) {
-            touch();
+        if (erases && !isReadOnly() && !m_isTyping && text().isEmpty() && !placeholderText().isEmpty()) {
+            m_isErased = true;
+            setPlaceholderText({});
             emit textEdited({});
         }
         QLineEdit::keyPressEvent(event);
     }
+    void focusOutEvent(QFocusEvent *event) override
+    {
+        m_isTyping = false;
+        QLineEdit::focusOutEvent(event);
+    }
 
 private:
-    void touch()
-    {
-        m_touched = true;
-        setPlaceholderText({});
-    }
-    bool m_touched = false;
+    bool hasText() const { return !text().trimmed().isEmpty(); } // blanks are no password
+    bool m_isErased = false;
+    bool m_isTyping = false; // something was typed since the user came here
 };

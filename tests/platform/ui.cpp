@@ -247,6 +247,16 @@ TEST_F(FormTest, AStoredPasswordIsReplacedOrEmptiedButNeverShown)
     QTest::keyClicks(secret, "new");
     EXPECT_EQ(form.text("edtSecret"), "new");
     EXPECT_TRUE(secret->isTouched());
+    for (int i = 0; i < 5; ++i) // more often than there are letters
+        QTest::keyClick(secret, Qt::Key_Backspace);
+    EXPECT_TRUE(secret->isFilled() && !secret->isTouched());
+    QTest::keyClick(secret, Qt::Key_Space);
+    EXPECT_FALSE(secret->isTouched());
+    QTest::keyClick(secret, Qt::Key_Backspace);
+    QFocusEvent leaving(QEvent::FocusOut);
+    QApplication::sendEvent(secret, &leaving);
+    QTest::keyClick(secret, Qt::Key_Delete);
+    EXPECT_TRUE(!secret->isFilled() && secret->isTouched());
 }
 
 TEST_F(FormTest, AMemoStaysOneLineAndCountsInsteadOfCutting)

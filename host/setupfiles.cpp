@@ -3,6 +3,7 @@
 #include "commkit/secrets.h"
 #include "platform/data/records.h"
 #include "vexo_comm/outline.h"
+#include "vexo_comm/vexo_common.h"
 
 #include <QFileInfo>
 
@@ -70,6 +71,13 @@ void checkCompanies(const QStringList &hiddenBefore)
     }
 }
 
+bool importsItsExports()
+{
+    const Row service = selectRow("SERVICES", {{"SRVC_ID", "VEXO"}});
+    const QString folder = service.text("IMPORT_DIR");
+    return !folder.isEmpty() && isSameFolder(folder, service.text("EXPORT_DIR"));
+}
+
 }
 
 void writeSetupFiles(const QStringList &files)
@@ -78,9 +86,12 @@ void writeSetupFiles(const QStringList &files)
         return;
     Transaction t;
     const QStringList hidden = hiddenCompanies();
+    const bool importedThem = importsItsExports(); // an earlier version let that pass: it keeps nothing else out
     for (const QString &file : files)
         writeRecordsFile(file, protect);
     checkCompanies(hidden);
+    if (importsItsExports() && !importedThem)
+        throw texts.error("ERR_SAME_FOLDER");
     buildMissingTrees();
     t.commit();
 }

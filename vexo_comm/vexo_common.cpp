@@ -9,6 +9,8 @@
 #include <QScopeGuard>
 #include <QSettings>
 
+#include <filesystem>
+
 TVexo_common *aVexo_common = nullptr;
 QString ImportPath, ExportPath, ErrPath;
 
@@ -85,18 +87,28 @@ bool TVexo_common::AutoImport() const
     return isSwitchedOn(selectRow("SYSTEM_PARAM", {{"SECTION_ID", "AUTOMATION"}, {"IDENT", "AUTOIMPORT"}}).text("PARAMS"));
 }
 
+QString serviceFolder(QString stored)
+{
+    stored.replace('\\', '/');
+    if (!stored.isEmpty() && QDir::isRelativePath(stored)) // to the data folder, which each workstation has its own way to
+        stored.prepend(ServerBasePath);
+    return stored.isEmpty() || stored.endsWith('/') ? stored : stored + "/";
+}
+
+bool isSameFolder(const QString &stored, const QString &other)
+{
+    const QString one = serviceFolder(stored), two = serviceFolder(other);
+    std::error_code missing; // one of them may be made yet
+    return QDir::cleanPath(one) == QDir::cleanPath(two)
+        || std::filesystem::equivalent(one.toStdString(), two.toStdString(), missing);
+}
+
 void TVexo_common::ReadImportParam()
 {
     const Row service = selectRow("SERVICES", {{"SRVC_ID", "VEXO"}});
-    const auto folder = [&](const char *column) {
-        QString path = service.text(column).replace('\\', '/');
-        if (!path.isEmpty() && QDir::isRelativePath(path)) // to the data folder, which each workstation has its own way to
-            path.prepend(ServerBasePath);
-        return path.isEmpty() || path.endsWith('/') ? path : path + "/";
-    };
-    ImportPath = folder("IMPORT_DIR");
-    ExportPath = folder("EXPORT_DIR");
-    ErrPath = folder("ERROR_DIR");
+    ImportPath = serviceFolder(service.text("IMPORT_DIR"));
+    ExportPath = serviceFolder(service.text("EXPORT_DIR"));
+    ErrPath = serviceFolder(service.text("ERROR_DIR"));
 }
 
 // ---------------------------------------------------------------- message log

@@ -12,6 +12,11 @@ enum TVEXOStatus { esQueried = 0x100, esDetained = 0x200, esReleased = 0x400, es
 
 extern QString ImportPath, ExportPath, ErrPath; // from the module's SERVICES row; each ends in "/" unless empty
 
+// A folder of that row with its whole path.
+QString serviceFolder(QString stored);
+// Both name one folder, however it is written: each exported manifest would come in again as a new one.
+bool isSameFolder(const QString &stored, const QString &other);
+
 class TVexo_common : public QObject
 {
     Q_OBJECT

@@ -196,6 +196,11 @@ TEST_F(Installation, FilesLetUsersInAndNobodyReadsTheirPasswords)
     insertData("CMPY", {{"SID", "OLD"}}); // by an earlier version: it keeps nothing else out
     write(invisible, "CMPY\n  SID ACME\n  NAME Acme Ltd\n"); // what is known already needn't be repeated
     writeSetupFiles({invisible});
+    const QString folders = folder.filePath("folders.txt");
+    write(folders, "SERVICES\n  SRVC_ID VEXO\n  IMPORT_DIR In\n  EXPORT_DIR In/\n");
+    EXPECT_THROW(writeSetupFiles({folders}), Error); // each export would come in again
+    write(folders, "SERVICES\n  SRVC_ID VEXO\n  IMPORT_DIR In\n  EXPORT_DIR Out\n");
+    writeSetupFiles({folders});
     const auto login = [](const char *user, const char *password) { return HostData().login(user, password, false); };
     EXPECT_TRUE(login("ANNA", "first") && login("BEN", "secret1"));
     const Row company = selectRow("CMPY", {{"SID", "ACME"}});

@@ -85,3 +85,30 @@ TEST_F(PortsPage, ALateSaveKeepsWhatAColleagueHasChanged)
     EXPECT_EQ(service.text("IMPORT_DIR") + " " + service.text("EXPORT_DIR"), "NewIn Sent");
     aVexo_common = nullptr;
 }
+
+TEST_F(PortsPage, ExportsNeverGoWhereImportsComeFrom)
+{
+    data.setParameter("SYSTEM", "COMM_ID", "ENG");
+    insertData("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}, {"EMAIL", "a@customs.example"}});
+    insertData("SERVICES", {{"SRVC_ID", "VEXO"}, {"IMPORT_DIR", "In"}, {"EXPORT_DIR", "Out"}, {"ERROR_DIR", "Out"}});
+    for (const char *name : {"In/Done", "Out"})
+        QDir().mkpath(ServerBasePath + name);
+    ASSERT_TRUE(QFile::link(ServerBasePath + "In", ServerBasePath + "Link"));
+    auto *files = tabs.findChild<ModulePage *>("frmVexoFiles");
+    files->open({});
+    const auto isRefused = [&](const QString &folder) {
+        auto *edit = files->findChild<QLineEdit *>("edtExportDir");
+        edit->selectAll();
+        edit->insert(folder);
+        try {
+            files->validate();
+            return false;
+        } catch (const Error &error) {
+            return error.text().contains("would come in again");
+        }
+    };
+    for (const QString &same : {QString("In"), QString("In/"), QString("./Out/../In"), QString("Link"), ServerBasePath + "In"})
+        EXPECT_TRUE(isRefused(same)) << same.toStdString();
+    for (const char *other : {"Out", "In/Done"})
+        EXPECT_FALSE(isRefused(other)) << other;
+}

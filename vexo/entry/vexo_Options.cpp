@@ -144,14 +144,20 @@ template <const char *control>
 QString folderFault(const FormFacts &f)
 {
     const QString folder = f.text(control);
-    return QDir(QDir(ServerBasePath).filePath(folder)).exists() ? QString() : texts("MSG_NO_FOLDER", folder);
+    return QDir(serviceFolder(folder)).exists() ? QString() : texts("MSG_NO_FOLDER", folder);
 }
 constexpr char importDir[] = "edtImportDir", errorDir[] = "edtErrorDir", exportDir[] = "edtExportDir";
+
+QString exportFault(const FormFacts &f)
+{
+    const QString fault = folderFault<exportDir>(f);
+    return fault.isEmpty() && isSameFolder(f.text(importDir), f.text(exportDir)) ? texts("MSG_SAME_FOLDER") : fault;
+}
 
 constexpr RuleOf<FormFacts> rules[] = {
     {.control = importDir, .mandatory = always, .missing = "MSG_EMPTY_FOLDER", .fault = folderFault<importDir>},
     {.control = errorDir, .mandatory = always, .missing = "MSG_EMPTY_FOLDER", .fault = folderFault<errorDir>},
-    {.control = exportDir, .mandatory = always, .missing = "MSG_EMPTY_FOLDER", .fault = folderFault<exportDir>},
+    {.control = exportDir, .mandatory = always, .missing = "MSG_EMPTY_FOLDER", .fault = exportFault},
     {.control = "cmbxCommId", .mandatory = always, .missing = "MSG_EMPTY_CHARACTERS"},
     {.control = "edtCustoms", .mandatory = always, .missing = "MSG_EMPTY_CUSTOMS"},
 };

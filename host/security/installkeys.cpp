@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "commkit/rights.h"
+#include "commkit/secrets.h"
 #include "host/datamanager.h"
 #include "host/security/keystore.h"
 #include "host/security/openssl.h"
@@ -54,17 +55,22 @@ Certificate certificateFrom(const QByteArray &bytes)
     return certificate;
 }
 
+bool isSigner(const Row &authority, X509 *certificate)
+{
+    QFile file(KeyStore::folder() + authority.text("FILENAME"));
+    const Certificate own = file.open(QIODevice::ReadOnly) ? readCertificate(file.readAll()) : nullptr;
+    const bool is = own && X509_verify(certificate, X509_get0_pubkey(own.get())) == 1;
+    ERR_clear_error();
+    return is;
+}
+
 // The authority that signed the certificate. Its name alone proves nothing, and it keeps that when it changes its key.
 Row authorityOf(X509 *certificate)
 {
     const QString issuer = nameText(X509_get_issuer_name(certificate));
-    for (const Row authority : selectRows("CA_INFO", {{"DN", issuer}})) {
-        QFile file(KeyStore::folder() + authority.text("FILENAME"));
-        const Certificate own = file.open(QIODevice::ReadOnly) ? readCertificate(file.readAll()) : nullptr;
-        if (own && X509_verify(certificate, X509_get0_pubkey(own.get())) == 1)
+    for (const Row authority : selectRows("CA_INFO", {{"DN", issuer}}))
+        if (isSigner(authority, certificate))
             return authority;
-    }
-    ERR_clear_error();
     throw texts.error("ERR_NO_AUTHORITY", issuer);
 }
 
@@ -73,8 +79,8 @@ Row authorityOf(X509 *certificate)
 KeyEntry enter(X509 *certificate, const char *purpose, const QString &company, const QByteArray &content, const QString &ending)
 {
     const Row authority = authorityOf(certificate);
-    const KeyEntry entry {
-        authority.text("CAID"), serialNumberOf(certificate), KeyPurpose::Signing, company, subjectOf(certificate)};
+    const KeyEntry entry {authority.text("CAID"), serialNumberOf(certificate), KeyPurpose::Signing, company,
+        subjectOf(certificate), dateOf(X509_get0_notAfter(certificate))};
     const Where same {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purpose}, {"SID", company}};
     const QString former = QFileInfo(selectRow("SIGN_KEY", same).text("FILENAME")).fileName();
     const QString file = former.isEmpty() ? entry.name() + ending : former;
@@ -83,7 +89,7 @@ KeyEntry enter(X509 *certificate, const char *purpose, const QString &company, c
     deleteData("SIGN_KEY", same);
     insertData("SIGN_KEY",
         {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purpose}, {"SID", company},
-            {"DN", entry.subject}, {"FILENAME", file}});
+            {"DN", entry.subject}, {"FILENAME", file}, {"VALID_UNTIL", entry.until}});
     transaction.commit();
     return entry;
 }
@@ -103,6 +109,22 @@ bool agrees(const QString &question)
     return true;
 }
 
+// A company that signs by itself goes on with the new key of the same holder. Says for which key its settings are.
+QString renewStoredKey(const KeyEntry &key, const QString &passPhrase)
+{
+    const Where own {{"SID", key.company}};
+    const Row settings = selectRow("CMPY_C", own);
+    const QList<KeyEntry> present =
+        copiesOf(KeyStore().keys(KeyPurpose::Signing), key.company, settings.text("SIGNCA"), settings.text("SIGNSN"));
+    if (settings.text("SIGNPWD").isEmpty() || present.isEmpty())
+        return {};
+    if (present.first().holder() != key.holder())
+        return texts("SIGNS_STILL", present.first().holder());
+    updateData(
+        "CMPY_C", {{"SIGNCA", authorityOf(key.authority)}, {"SIGNSN", key.serialNumber}, {"SIGNPWD", Encrypt(passPhrase)}}, own);
+    return texts("SIGNS_NOW");
+}
+
 // For whom messages are encrypted.
 QString customsName()
 {
@@ -114,10 +136,11 @@ QString customsName()
 void installAuthority(const QByteArray &bytes, const QString &code)
 {
     const Certificate certificate = certificateFrom(bytes);
+    const QString subject = subjectOf(certificate.get());
     const QString file = "CA_" + code + serialNumberOf(certificate.get()) + ".pem"; // many an authority has the number 1
     writeFile(file, bytes);
     Transaction transaction;
-    const Fields own {{"DN", subjectOf(certificate.get())}, {"FILENAME", file}};
+    const Fields own {{"DN", subject}, {"FILENAME", file}};
     if (updateData("CA_INFO", own, {{"CAID", code}}) == 0)
         insertData("CA_INFO",
             own + Fields {{"CAID", code}, {"CANAME", nameEntry(X509_get_subject_name(certificate.get()), NID_commonName)}});
@@ -198,7 +221,13 @@ InstalledKey installKeyFile(const QString &path, const QString &name, const std:
         const QString passPhrase = askPassPhrase();
         requireOfUser(GeneralRight::Companies);
         const KeyEntry key = installSigningKey(bytes, passPhrase, company.text("SID"));
-        return installed(key, "INSTALLED_KEY", key.holder(), key.company);
+        const std::optional<KeyPair> pair = readKey(bytes, passPhrase);
+        if (const ASN1_TIME *from = X509_get0_notBefore(pair->certificate.get()); X509_cmp_current_time(from) > 0)
+            return installed({}, "INSTALLED_KEY_LATER", key.holder(), key.company, dateOf(from).toString("yyyy/MM/dd"));
+        InstalledKey result = installed(key, "INSTALLED_KEY", key.holder(), key.company);
+        if (sLoginID.isEmpty()) // else the company's profile is open, and has it entered
+            result.done = QStringList {result.done, renewStoredKey(key, passPhrase)}.join(' ').trimmed();
+        return result;
     }
     if (sLoginID.isEmpty())
         requireOwner();

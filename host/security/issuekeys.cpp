@@ -67,10 +67,10 @@ KeyIssuer::KeyIssuer(const QString &code, const QString &name)
 
 KeyIssuer::~KeyIssuer() = default;
 
-KeyEntry KeyIssuer::signingKey(const QString &company, const QString &holder, const QString &passPhrase, int days)
+KeyEntry KeyIssuer::signingKey(const QString &company, const QString &holder, const QString &passPhrase, int days, int age)
 {
     const KeyPair issued = issue({{"CN", holder}, {"serialNumber", "SRN" + company}, {"UID", company.left(17)}}, days,
-        "critical,digitalSignature,nonRepudiation", &m_authority->own);
+        "critical,digitalSignature,nonRepudiation", &m_authority->own, age);
     QByteArray secret = passPhrase.toUtf8();
     const Pkcs12 store(PKCS12_create(
         secret.constData(), holder.toUtf8().constData(), issued.key.get(), issued.certificate.get(), nullptr, 0, 0, 0, 0, 0));

@@ -12,8 +12,8 @@ public:
     explicit KeyIssuer(const QString &code = "DS", const QString &name = "Demo Certification Authority");
     ~KeyIssuer();
 
-    // A signing key under a pass phrase. It is valid until so many days from now.
-    KeyEntry signingKey(const QString &company, const QString &holder, const QString &passPhrase, int days = 3650);
+    // A signing key under a pass phrase. It is valid until so many days from now, since `age` days.
+    KeyEntry signingKey(const QString &company, const QString &holder, const QString &passPhrase, int days = 3650, int age = 1);
 
     // The customs service, for which messages are encrypted; returns its distinguished name. Its private key goes to
     // customs.key in the key folder, so that the messages can be read. The certificate is valid since `age` days.

@@ -68,10 +68,13 @@ private:
 
 std::optional<KeyPair> openFile(const KeyEntry &entry, const QString &passPhrase)
 {
-    const Row row = selectRow("SIGN_KEY",
-        {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purposeCode(entry.purpose)},
-            {"SID", entry.company}});
-    return readKey(readFile(row.text("FILENAME")), passPhrase);
+    const Where same {{"CAID", entry.authority}, {"SERIALNO", entry.serialNumber}, {"PURPOSE", purposeCode(entry.purpose)},
+        {"SID", entry.company}};
+    const Row row = selectRow("SIGN_KEY", same);
+    std::optional<KeyPair> pair = readKey(readFile(row.text("FILENAME")), passPhrase);
+    if (pair && row.isNull("VALID_UNTIL")) // a former version has installed it
+        updateData("SIGN_KEY", {{"VALID_UNTIL", dateOf(X509_get0_notAfter(pair->certificate.get()))}}, same);
+    return pair;
 }
 
 // Why the certificate can't be trusted; nothing when it can. The authorities of CA_INFO alone count, not what the system
@@ -147,7 +150,8 @@ QList<KeyEntry> KeyStore::keys(KeyPurpose purpose, const QString &company) const
         where.is("SID", company);
     QList<KeyEntry> entries;
     for (const Row row : selectRows("SIGN_KEY", where))
-        entries << KeyEntry {row.text("CAID"), row.text("SERIALNO"), purpose, row.text("SID"), row.text("DN")};
+        entries << KeyEntry {row.text("CAID"), row.text("SERIALNO"), purpose, row.text("SID"), row.text("DN"),
+            row.toDateTime("VALID_UNTIL").date()};
     return entries;
 }
 

@@ -36,18 +36,22 @@ QList<KeyEntry> copiesOf(
     return copies;
 }
 
+bool SecurityManager::isOpenedBy(const KeyEntry &key, const QString &passPhrase)
+{
+    try {
+        return opens(key, passPhrase);
+    } catch (const Error &) {
+        return false;
+    }
+}
+
 std::optional<KeyEntry> SecurityManager::signingKey(
     const QString &company, const QString &authority, const QString &serialNumber, const QString &passPhrase)
 {
     const QList<KeyEntry> copies = copiesOf(keys(KeyPurpose::Signing), company, authority, serialNumber);
     if (copies.isEmpty())
         return {};
-    const auto opened = std::find_if(copies.begin(), copies.end(), [&](const KeyEntry &copy) {
-        try {
-            return copies.size() == 1 || opens(copy, passPhrase);
-        } catch (const Error &) { // the file is damaged, or gone
-            return false;
-        }
-    });
+    const auto opened = std::find_if(
+        copies.begin(), copies.end(), [&](const KeyEntry &copy) { return copies.size() == 1 || isOpenedBy(copy, passPhrase); });
     return opened == copies.end() ? copies.first() : *opened;
 }

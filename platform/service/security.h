@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <QByteArray>
+#include <QDate>
 #include <QList>
 #include <QStringList>
 #include <functional>
@@ -18,9 +19,11 @@ struct KeyEntry
     KeyPurpose purpose = KeyPurpose::Signing;
     QString company; // whose key it is
     QString subject; // the certificate's distinguished name
+    QDate until; // its last day; null: not known before the key is opened again, as a former version didn't note it
 
     QString name() const { return authority + serialNumber; }
     QString holder() const; // their name, or the subject when it has none
+    bool isExpired() const { return until.isValid() && until < QDate::currentDate(); }
     bool operator==(const KeyEntry &other) const = default;
 };
 
@@ -30,7 +33,7 @@ QString authorityOf(const QString &keyCode);
 
 struct InstalledKey
 {
-    KeyEntry key; // without a company when the file held only a certificate
+    KeyEntry key; // without a company when nothing signs with it: a certificate, or a key that isn't valid yet
     QString done; // what was done, in the user's words
 };
 
@@ -79,6 +82,7 @@ public:
         const QString &company, const QString &authority, const QString &serialNumber, const QString &passPhrase);
     virtual std::unique_ptr<OpenedKey> open(const KeyEntry &key, const QString &passPhrase) = 0;
     virtual bool opens(const KeyEntry &key, const QString &passPhrase) = 0; // false: the pass phrase is wrong
+    bool isOpenedBy(const KeyEntry &key, const QString &passPhrase); // the same; false also when its file is damaged, or gone
     // Installs a company's signing key, the certificate of the customs service, or that of an authority, whichever the file
     // holds. `name` is the company's id or the authority's code.
     virtual InstalledKey install(const QString &file, const QString &name, const std::function<QString()> &askPassPhrase) = 0;

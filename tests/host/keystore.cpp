@@ -1,5 +1,6 @@
 #include "commkit/CustDialogs.h"
 #include "commkit/common.h"
+#include "commkit/secrets.h"
 #include "host/security/installkeys.h"
 #include "host/security/issuekeys.h"
 #include "tests/support/database.h"
@@ -178,6 +179,38 @@ TEST_F(KeyStoreTest, CompaniesThatShareAKeyKeepTheirOwnPassPhrases)
     EXPECT_FALSE(store.signingKey("ACME", "DS", "1", "c"));
     write(selectRow("SIGN_KEY", {{"SID", "ACME"}}).text("FILENAME"), "no key");
     EXPECT_EQ(store.signingKey("OTHER", "DS", first.serialNumber, "b")->company, "B/C");
+}
+
+TEST_F(KeyStoreTest, ACompanyThatSignsByItselfGoesOnWithItsNewKey)
+{
+    insertData("CMPY_C", {{"SID", "ACME"}});
+    insertData("CMPY_C", {{"SID", "OTHER"}}); // signs by hand
+    const QString first = issueDemoKeys("ACME", "Ann", "first").serialNumber;
+    KeyIssuer issuer;
+    const struct
+    {
+        const char *company, *holder;
+        int age; // days
+        const char *says, *signsThen;
+    } cases[] {
+        {"ACME", "Bob", 1, "still signed with the key of Ann", "first"},
+        {"ACME", "Ann", -7, "install it again then", "first"},
+        {"OTHER", "Ann", 1, "can sign for OTHER.", ""},
+        {"ACME", "Ann", 1, "signed with it, too", "new"},
+    };
+    for (const auto &one : cases) {
+        const KeyEntry key = issuer.signingKey(one.company, one.holder, "new", 300, one.age);
+        const QString file = selectRow("SIGN_KEY", {{"SERIALNO", key.serialNumber}}).text("FILENAME");
+        const QString done = installKeyFile(KeyStore::folder() + file, one.company, [] { return "new"; }).done;
+        EXPECT_TRUE(done.contains(one.says)) << done.toStdString();
+        const Row company = selectRow("CMPY_C", {{"SID", one.company}});
+        const QString passPhrase = company.text("SIGNPWD");
+        EXPECT_EQ(passPhrase.isEmpty() ? passPhrase : Decrypt(passPhrase), one.signsThen);
+        EXPECT_EQ(company.text("SIGNSN"),
+            one.signsThen == QString("new") ? key.serialNumber
+                : *one.signsThen            ? first
+                                            : QString());
+    }
 }
 
 // What a file holds is found out from the file.

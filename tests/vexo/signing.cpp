@@ -18,6 +18,7 @@
 #include "vexo_comm/vexo_common.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QDir>
 #include <QLabel>
 #include <QLineEdit>
@@ -417,6 +418,44 @@ TEST_F(SigningTest, ACompanySignsWithTheKeyOfAnotherThatItsSettingsName)
     installSigningKey(openssl({"pkcs12", "-export", "-in", "key.pem", "-passout", "pass:other"}), "other", "DEMO002");
     EXPECT_EQ(outcomes(sign({manifest("B2", "DEMO002")})), QList<int> {SignResult::Skipped});
     EXPECT_EQ(outcomes(sign({{"EMCM01", {"B2"}}}, "other")), QList<int> {SignResult::Signed});
+}
+
+TEST_F(SigningTest, ARenewedKeySignsAtOnce)
+{
+    const MessageAnswers answers;
+    KeyIssuer issuer;
+    issuer.customs("Customs Manifest Office");
+    issuer.signingKey("DEMO001", "Bob", "bob");
+    const KeyEntry renewed = issuer.signingKey("DEMO001", "Ann Lee", "new");
+    int number = 0;
+    const auto signs = [&](const char *passPhrase) {
+        return outcomes(sign({manifest(QString::number(++number))}, passPhrase)) == QList<int> {SignResult::Signed};
+    };
+    const auto offered = [&] { // the first is the one that is chosen
+        const SignDialog dialog({"DEMO001"}, 1, nullptr);
+        const auto *list = dialog.findChild<QComboBox *>();
+        QStringList names {list->currentText().section(',', 0, 0)};
+        for (int i = 0; i < list->count(); ++i)
+            names << list->itemData(i).toString();
+        return names;
+    };
+    EXPECT_TRUE(signs("secret"));
+    EXPECT_FALSE(signs("bob")); // nobody has chosen him
+    EXPECT_TRUE(signs("new"));
+    EXPECT_TRUE(signs("secret")); // both are valid
+
+    const auto expire = [&](const QVariant &until) {
+        updateData("SIGN_KEY", {{"VALID_UNTIL", until}}, {{"SERIALNO", key.serialNumber}});
+    };
+    EXPECT_EQ(offered().size(), 4);
+    expire(QDate::currentDate().addDays(-1));
+    EXPECT_EQ(offered().size(), 3);
+    EXPECT_FALSE(offered().contains(key.name()));
+    expire({}); // as a former version left it
+    EXPECT_TRUE(signs("new"));
+    EXPECT_EQ(offered().first(), "Ann Lee");
+    EXPECT_TRUE(signs("secret"));
+    EXPECT_EQ(selectRow("SIGN_KEY", {{"SERIALNO", key.serialNumber}}).toDateTime("VALID_UNTIL").date(), key.until);
 }
 
 TEST_F(SigningTest, AfterAFailureTheUserMayStop)

@@ -22,13 +22,15 @@ namespace {
 const Texts texts("vexo_SignMsg.lng");
 const QString lastKey = QStringLiteral("Signing/"); // a company may have several; most users sign with one
 
-// The one that its settings name, which may be another company's, and its own.
+// The one that its settings name, which may be another company's, and its own. Expired ones stay only when there is no other.
 QList<KeyEntry> keysOf(const QString &company, const Row &settings, const QList<KeyEntry> &all)
 {
     QList<KeyEntry> keys = copiesOf(all, company, settings.text("SIGNCA"), settings.text("SIGNSN")).mid(0, 1);
     for (const KeyEntry &key : all)
         if (sameText(key.company, company) && (keys.isEmpty() || key.name() != keys.first().name()))
             keys << key;
+    if (!std::all_of(keys.begin(), keys.end(), std::mem_fn(&KeyEntry::isExpired)))
+        keys.removeIf(std::mem_fn(&KeyEntry::isExpired));
     return keys;
 }
 
@@ -117,7 +119,9 @@ void SignDialog::addCompany(const QString &company, const QList<KeyEntry> &keys,
     line.passPhrase->setEchoMode(QLineEdit::Password);
     line.passPhrase->setInputMethodHints(Qt::ImhSensitiveData | Qt::ImhNoPredictiveText);
     for (const KeyEntry &key : line.keys)
-        line.key->addItem(texts("SIGN_KEY", key.holder(), key.name()), key.name());
+        line.key->addItem(key.until.isValid() ? texts("SIGN_KEY_UNTIL", key.holder(), key.until.toString("yyyy/MM/dd"))
+                                              : texts("SIGN_KEY", key.holder(), key.name()),
+            key.name());
     line.key->setCurrentIndex(qMax(0, line.key->findData(QSettings().value(lastKey + company))));
     line.passPhrase->setEnabled(!line.keys.isEmpty());
     const int row = grid->rowCount();
@@ -145,19 +149,8 @@ void SignDialog::sign()
             continue;
         if (line.passPhrase->text().isEmpty())
             return refuse(line, texts("SIGN_PASS_PHRASE_MISSING", line.name));
-        try {
-            SecurityManager &security = *Host::instance().security;
-            const KeyEntry &chosen = line.keys.at(line.key->currentIndex());
-            const QString passPhrase = singleLine(line.passPhrase->text());
-            // A company's own copy opens with its own pass phrase only. Of others' copies the pass phrase says which one is meant.
-            std::optional<KeyEntry> copy;
-            if (!sameText(chosen.company, line.company))
-                copy = security.signingKey(line.company, chosen.authority, chosen.serialNumber, passPhrase);
-            const KeyEntry &entry = copy ? *copy : chosen;
-            m_opened[foldKey(line.company)] = {entry, security.open(entry, passPhrase)};
-        } catch (const Error &error) {
-            return refuse(line, line.name + ": " + error.text());
-        }
+        if (const QString reason = openKey(line); !reason.isEmpty())
+            return refuse(line, line.name + ": " + reason);
     }
     if (m_opened.empty())
         return refuse(m_lines.first(), texts("SIGN_KEY_MISSING", m_lines.first().name));
@@ -171,6 +164,34 @@ void SignDialog::sign()
     m_pages->setCurrentIndex(1);
     m_progress->setFocus();
     m_asking.exit(Accepted);
+}
+
+// A renewed key has its own pass phrase, which tells it from the former one of the same holder.
+QString SignDialog::openKey(const Line &line)
+{
+    SecurityManager &security = *Host::instance().security;
+    const QString passPhrase = singleLine(line.passPhrase->text());
+    const KeyEntry chosen = line.keys.at(line.key->currentIndex());
+    QList<KeyEntry> keys = line.keys;
+    keys.removeIf([&](const KeyEntry &key) { return key == chosen || key.holder() != chosen.holder(); });
+    keys.prepend(chosen);
+    QString refusal;
+    for (const KeyEntry &key : std::as_const(keys)) {
+        // A company's own copy opens with its own pass phrase only. Of others' copies the pass phrase says which one is meant.
+        std::optional<KeyEntry> copy;
+        if (!sameText(key.company, line.company))
+            copy = security.signingKey(line.company, key.authority, key.serialNumber, passPhrase);
+        const KeyEntry &entry = copy ? *copy : key;
+        try {
+            m_opened[foldKey(line.company)] = {entry, security.open(entry, passPhrase)};
+            line.key->setCurrentIndex(int(line.keys.indexOf(key)));
+            return {};
+        } catch (const Error &error) {
+            if (refusal.isEmpty() || security.isOpenedBy(entry, passPhrase)) // else it is about a pass phrase of another key
+                refusal = error.text();
+        }
+    }
+    return refusal;
 }
 
 void SignDialog::refuse(const Line &line, const QString &reason)

@@ -52,6 +52,7 @@ private:
     };
     void addCompany(const QString &company, const QList<KeyEntry> &keys, QGridLayout *grid);
     void sign();
+    QString openKey(const Line &line); // says why it doesn't open
     void refuse(const Line &line, const QString &reason);
 
     int m_messages;

@@ -34,6 +34,7 @@ public:
         m_grid->model().display = [](const DataSet &rows, const char *column, int row) {
             return QLatin1String(column) == "DN" ? KeyEntry {.subject = rows.text("DN", row)}.holder() : QString();
         };
+        m_grid->setSortingEnabled(false); // it would mark a row
         layout->addWidget(m_grid, 1);
         m_customs->setWordWrap(true);
         m_customs->setObjectName("lblCustoms");
@@ -48,6 +49,7 @@ public:
             m_authorities.reload();
         else
             m_authorities.open("CA_INFO");
+        m_grid->clearSelection(); // signatures name the authority by its code: the user says which one it is
         const QString customs = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}).text("CERTDN");
         m_customs->setText(customs.isEmpty() ? texts("CAP_NO_CUSTOMS") : texts("CAP_CUSTOMS", customs));
     }
@@ -60,7 +62,8 @@ private:
         if (file.isEmpty())
             return;
         const auto noPassPhrase = [] { return QString(); }; // only a company's key has one
-        MessageDlgC(Host::instance().security->install(file, m_authorities.text("CAID"), noPassPhrase).done, mtInformation);
+        const QString code = m_grid->selectionModel()->hasSelection() ? m_authorities.text("CAID") : QString();
+        MessageDlgC(Host::instance().security->install(file, code, noPassPhrase).done, mtInformation);
         open({});
     }
 

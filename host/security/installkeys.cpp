@@ -140,6 +140,15 @@ void installAuthority(const QByteArray &bytes, const QString &code)
     const QString file = "CA_" + code + serialNumberOf(certificate.get()) + ".pem"; // many an authority has the number 1
     writeFile(file, bytes);
     Transaction transaction;
+    // Signatures name an authority by its code: one that was installed under a wrong one takes its keys along to the right one.
+    for (const Row former : selectRows("CA_INFO", Where({{"DN", subject}}).isNot("CAID", code))) {
+        if (!isSigner(former, certificate.get()))
+            continue;
+        const Where its {{"CAID", former.text("CAID")}};
+        deleteData("SIGN_KEY", Where(its).in("SERIALNO", selectRows("SIGN_KEY", {{"CAID", code}}).values("SERIALNO")));
+        updateData("SIGN_KEY", {{"CAID", code}}, its);
+        updateData("CA_INFO", {{"DN", {}}, {"FILENAME", {}}}, its);
+    }
     const Fields own {{"DN", subject}, {"FILENAME", file}};
     if (updateData("CA_INFO", own, {{"CAID", code}}) == 0)
         insertData("CA_INFO",

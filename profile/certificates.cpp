@@ -49,7 +49,7 @@ public:
             m_authorities.reload();
         else
             m_authorities.open("CA_INFO");
-        m_grid->clearSelection(); // signatures name the authority by its code: the user says which one it is
+        m_grid->selectionModel()->clear(); // signatures name the authority by its code: the user says which one it is
         const QString customs = selectRow("EMAILS", {{"SID", "GOVERNMENT"}, {"SRVC_ID", "VEXO"}}).text("CERTDN");
         m_customs->setText(customs.isEmpty() ? texts("CAP_NO_CUSTOMS") : texts("CAP_CUSTOMS", customs));
     }

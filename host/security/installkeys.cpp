@@ -146,6 +146,8 @@ void installAuthority(const QByteArray &bytes, const QString &code)
             continue;
         const Where its {{"CAID", former.text("CAID")}};
         deleteData("SIGN_KEY", Where(its).in("SERIALNO", selectRows("SIGN_KEY", {{"CAID", code}}).values("SERIALNO")));
+        const QVariantList keys = selectRows("SIGN_KEY", Where(its).is("PURPOSE", "SIGN")).values("SERIALNO");
+        updateData("CMPY_C", {{"SIGNCA", authorityOf(code)}}, Where().in("SIGNSN", keys));
         updateData("SIGN_KEY", {{"CAID", code}}, its);
         updateData("CA_INFO", {{"DN", {}}, {"FILENAME", {}}}, its);
     }

@@ -96,9 +96,13 @@ void writeSetupFiles(const QStringList &files)
     t.commit();
 }
 
+bool isOwner()
+{
+    return geteuid() == 0 || geteuid() == QFileInfo(ServerBasePath).ownerId();
+}
+
 void requireOwner()
 {
-    const QFileInfo folder(ServerBasePath);
-    if (geteuid() != 0 && geteuid() != folder.ownerId())
-        throw texts.error("ERR_OWNER", folder.owner());
+    if (!isOwner())
+        throw texts.error("ERR_OWNER", QFileInfo(ServerBasePath).owner());
 }

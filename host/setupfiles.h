@@ -6,5 +6,6 @@
 // All or nothing. Passwords stand in the files as they are typed, and are stored hashed or encrypted.
 void writeSetupFiles(const QStringList &files);
 
-// Without a login only the owner of the data folder, and root, decide who else gets in. Throws Error for everybody else.
-void requireOwner();
+// Without a login only the owner of the data folder, and root, decide who else gets in.
+bool isOwner();
+void requireOwner(); // throws Error for everybody else

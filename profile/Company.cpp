@@ -403,7 +403,7 @@ void TfrmContact::installKey()
         });
         MessageDlgC(installed.done, mtInformation);
         if (installed.key.company.isEmpty())
-            return; // a certificate: nothing signs with it
+            return; // nothing signs with it, at least today
         m_forms.at(2)->enter("cbxCAID", authorityOf(installed.key.authority));
         m_forms.at(2)->enter("cbxSN", installed.key.serialNumber);
         auto *edit = password(m_forms.at(2), "edtSignPwd");

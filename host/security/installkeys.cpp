@@ -109,7 +109,8 @@ bool agrees(const QString &question)
     return true;
 }
 
-// A company that signs by itself goes on with the new key of the same holder. Says for which key its settings are.
+// A company that signs by itself goes on with the new key of the same holder, if the folder's owner installs it: nobody else
+// says what is signed unasked. Returns which key that is.
 QString renewStoredKey(const KeyEntry &key, const QString &passPhrase)
 {
     const Where own {{"SID", key.company}};
@@ -118,7 +119,7 @@ QString renewStoredKey(const KeyEntry &key, const QString &passPhrase)
         copiesOf(KeyStore().keys(KeyPurpose::Signing), key.company, settings.text("SIGNCA"), settings.text("SIGNSN"));
     if (settings.text("SIGNPWD").isEmpty() || present.isEmpty())
         return {};
-    if (present.first().holder() != key.holder())
+    if (present.first().holder() != key.holder() || !isOwner())
         return texts("SIGNS_STILL", present.first().holder());
     updateData(
         "CMPY_C", {{"SIGNCA", authorityOf(key.authority)}, {"SIGNSN", key.serialNumber}, {"SIGNPWD", Encrypt(passPhrase)}}, own);

@@ -418,6 +418,11 @@ TEST_F(SigningTest, ACompanySignsWithTheKeyOfAnotherThatItsSettingsName)
     installSigningKey(openssl({"pkcs12", "-export", "-in", "key.pem", "-passout", "pass:other"}), "other", "DEMO002");
     EXPECT_EQ(outcomes(sign({manifest("B2", "DEMO002")})), QList<int> {SignResult::Skipped});
     EXPECT_EQ(outcomes(sign({{"EMCM01", {"B2"}}}, "other")), QList<int> {SignResult::Signed});
+    deleteData("SIGN_KEY", {{"SID", "DEMO002"}});
+    KeyIssuer issuer;
+    issuer.customs("Customs Manifest Office");
+    issuer.signingKey("DEMO001", "Ann Lee", "renewed");
+    EXPECT_EQ(outcomes(sign({manifest("B3", "DEMO002")}, "renewed")), QList<int> {SignResult::Signed});
 }
 
 TEST_F(SigningTest, ARenewedKeySignsAtOnce)

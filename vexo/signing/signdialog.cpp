@@ -22,13 +22,17 @@ namespace {
 const Texts texts("vexo_SignMsg.lng");
 const QString lastKey = QStringLiteral("Signing/"); // a company may have several; most users sign with one
 
-// The one that its settings name, which may be another company's, and its own. Expired ones stay only when there is no other.
+// The one that its settings name, which may be another company's and renewed there, and its own. Expired ones stay only when
+// there is no other.
 QList<KeyEntry> keysOf(const QString &company, const Row &settings, const QList<KeyEntry> &all)
 {
     QList<KeyEntry> keys = copiesOf(all, company, settings.text("SIGNCA"), settings.text("SIGNSN")).mid(0, 1);
-    for (const KeyEntry &key : all)
-        if (sameText(key.company, company) && (keys.isEmpty() || key.name() != keys.first().name()))
+    const KeyEntry named = keys.value(0);
+    for (const KeyEntry &key : all) {
+        const bool isRenewed = sameText(key.company, named.company) && key.holder() == named.holder();
+        if ((sameText(key.company, company) || isRenewed) && key.name() != named.name())
             keys << key;
+    }
     if (!std::all_of(keys.begin(), keys.end(), std::mem_fn(&KeyEntry::isExpired)))
         keys.removeIf(std::mem_fn(&KeyEntry::isExpired));
     return keys;

@@ -181,7 +181,7 @@ QString takeAnswer(const Record &record)
             keepEdits(message);
             return texts(answer.text, message.type, nameOf(message));
         }
-        updateData(messageType(message.type).table, {{"STATUS", sentStatus(header.toInt("STATUS"))}}, message.where());
+        changeStatus(messageType(message.type).table, sentStatus(0), generalStatus, message.where());
         header = message.header();
     }
     keepAcknowledgement(record, entry, header, when);

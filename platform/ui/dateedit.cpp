@@ -30,6 +30,7 @@ protected:
 private:
     void follow(int year, int month);
     void place(const QWidget &field);
+    void typeOn(QLineEdit &field, QKeyEvent *key);
 };
 
 Calendar::Calendar(QWidget &field, const QDate &day) : QCalendarWidget(&field)
@@ -54,7 +55,9 @@ Calendar::Calendar(QWidget &field, const QDate &day) : QCalendarWidget(&field)
     for (const auto &[key, years] : {std::pair {"Ctrl+PgUp", -1}, {"Ctrl+PgDown", 1}})
         new QShortcut(QKeySequence(key), this, [this, years = years] { setSelectedDate(selectedDate().addYears(years)); });
     place(field);
-    findChild<QTableView *>()->setFocus(); // before it is shown, as a pop-up: see Binding::eventFilter()
+    auto *days = findChild<QTableView *>();
+    days->installEventFilter(this);
+    days->setFocus(); // before it is shown, as a pop-up: see Binding::eventFilter()
     show();
 }
 
@@ -76,8 +79,26 @@ void Calendar::place(const QWidget &field)
     move(qMax(room.left(), qMin(corner.x(), room.right() - width())), qMax(room.top(), corner.y()));
 }
 
+// The button lies where people click to go on behind a text. Who types then means the field; a whole date is replaced.
+void Calendar::typeOn(QLineEdit &field, QKeyEvent *key)
+{
+    close();
+    field.end(false);
+    if (key->key() != Qt::Key_Backspace && dateFromText(field.text()).isValid())
+        field.selectAll();
+    QCoreApplication::sendEvent(&field, key);
+}
+
 bool Calendar::eventFilter(QObject *object, QEvent *event)
 {
+    if (event->type() == QEvent::KeyPress && qobject_cast<QTableView *>(object)) {
+        auto *key = static_cast<QKeyEvent *>(event);
+        const bool typed = !key->text().isEmpty() && (key->text().front().isDigit() || key->text().front().isPunct());
+        if (typed || key->key() == Qt::Key_Backspace) {
+            typeOn(*static_cast<QLineEdit *>(parentWidget()), key);
+            return true;
+        }
+    }
     const bool done = QCalendarWidget::eventFilter(object, event);
     if (event->type() == QEvent::Hide && isVisible() && qobject_cast<QSpinBox *>(object)) // the year is typed
         findChild<QTableView *>()->setFocus();

@@ -154,7 +154,8 @@ TEST_F(FormTest, ADayFromTheCalendarIsStoredAsIfItWereTyped)
         {"2026/12/04", "qt_calendar_nextmonth", "Return", "2027/01/04"}, // and not the day of the former page
         {"2026/12/04", "qt_calendar_yearbutton", "2 0 3 1 Return Return", "2031/12/04"},
         {"2026/12/04", "qt_calendar_yearbutton", "Up Esc Right Return", "2027/12/05"},
-        {"2026/12/04", "", "2 5 Return", "2026/12/04"},
+        {"2026/12/04", "", "2 0 2 5 1 2 3 1", "2025/12/31"}, // who types means the field
+        {"2026/12/04", "", "Backspace 7", "2026/12/07"},
         {"2026/12/04", "", "Down Esc", "2026/12/04"},
         {"2026/1", "", "Return", today},
         {"", "", "Esc", ""},
@@ -175,10 +176,14 @@ TEST_F(FormTest, ADayFromTheCalendarIsStoredAsIfItWereTyped)
         ASSERT_FALSE(left.isEmpty()) << one.typed << one.keys;
         for (const auto &told : std::as_const(left)) // never that half a date was left, and at the end that a whole one was
             EXPECT_TRUE(told.first().toBool()) << one.typed << one.keys;
-        if (date->text() != one.typed)
+        while (date->text() != one.typed && date->isUndoAvailable())
             date->undo();
         EXPECT_EQ(date->text(), one.typed);
     }
+    date->selectAll();
+    QTest::keyClicks(date, "2026/12/0");
+    press("F4 5"); // half a date goes on
+    EXPECT_EQ(date->text(), "2026/12/05");
     form.setReadOnly(true);
     press("F4 Alt+Down");
     EXPECT_FALSE(QApplication::activePopupWidget());

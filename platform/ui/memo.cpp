@@ -14,6 +14,7 @@ Memo::Memo(Lines lines, QWidget *parent, int wrap) : QPlainTextEdit(parent), m_l
     }
     if (lines == One)
         connect(this, &QPlainTextEdit::textChanged, this, &Memo::tidy);
+    connect(this, &QPlainTextEdit::cursorPositionChanged, this, [this] { m_broken = false; });
 }
 
 void Memo::setLine(const QString &line)
@@ -55,6 +56,14 @@ void Memo::tidy()
     setTextCursor(cursor);
 }
 
+// Enter alone adds nothing, at the end of a text least of all.
+void Memo::beginWord()
+{
+    const QString ahead = toPlainText().left(textCursor().position()).remove('\n');
+    if (std::exchange(m_broken, false) && !ahead.isEmpty() && !ahead.back().isSpace())
+        insertPlainText(" ");
+}
+
 QMimeData *Memo::createMimeDataFromSelection() const
 {
     if (m_lines == Several)
@@ -74,7 +83,16 @@ void Memo::insertFromMimeData(const QMimeData *source)
     QString text = source->text(); // "10" above "20 drums" isn't 1020
     if (textCursor().selectionEnd() == document()->characterCount() - 1)
         text.remove(last); // as a spreadsheet's cell ends
+    if (!text.isEmpty() && !text.front().isSpace())
+        beginWord();
     insertPlainText(text.replace(breaks, " "));
+}
+
+void Memo::inputMethodEvent(QInputMethodEvent *event)
+{
+    if (!event->preeditString().isEmpty() || !event->commitString().isEmpty())
+        beginWord();
+    QPlainTextEdit::inputMethodEvent(event);
 }
 
 // Qt scrolls on after text was dragged out quickly, and would drag it once more: the next click would drop it there.
@@ -89,9 +107,13 @@ void Memo::timerEvent(QTimerEvent *event)
 void Memo::keyPressEvent(QKeyEvent *event)
 {
     const int key = event->key();
-    if (m_lines == One && (key == Qt::Key_Return || key == Qt::Key_Enter))
-        return;
     QTextCursor cursor = textCursor();
+    if (m_lines == One && (key == Qt::Key_Return || key == Qt::Key_Enter)) {
+        m_broken = !cursor.hasSelection();
+        return;
+    }
+    if (!event->text().isEmpty() && event->text().front().isPrint() && key != Qt::Key_Space)
+        beginWord();
     const bool back = key == Qt::Key_Backspace && cursor.atBlockStart(), ahead = key == Qt::Key_Delete && cursor.atBlockEnd();
     if (m_wrap && !cursor.hasSelection() && (back || ahead)) { // takes the character beyond a shown line break
         cursor.movePosition(back ? QTextCursor::PreviousCharacter : QTextCursor::NextCharacter);

@@ -18,12 +18,15 @@ public:
 protected:
     QMimeData *createMimeDataFromSelection() const override;
     void insertFromMimeData(const QMimeData *source) override;
+    void inputMethodEvent(QInputMethodEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void timerEvent(QTimerEvent *event) override;
 
 private:
     QString wrapped(const QString &line) const;
+    void beginWord();
 
     const Lines m_lines;
     const int m_wrap;
+    bool m_broken = false; // Enter was pressed here: what comes next is a word of its own
 };

@@ -267,6 +267,19 @@ TEST_F(FormTest, AStoredPasswordIsReplacedOrEmptiedButNeverShown)
 TEST_F(FormTest, AMemoStaysOneLineAndCountsInsteadOfCutting)
 {
     auto *memo = control<QPlainTextEdit>("dbmGlobal");
+    for (const char *line : {"", "on", "", "e "}) { // Enter parts words, and adds nothing else
+        QTest::keyClicks(memo, line);
+        QTest::keyClick(memo, Qt::Key_Return);
+    }
+    EXPECT_EQ(data.text("REMARKS"), "on e ");
+    QTest::keyClick(memo, Qt::Key_Backspace);
+    QTest::keyClick(memo, Qt::Key_Return);
+    EXPECT_EQ(data.text("REMARKS"), "on e");
+    QInputMethodEvent written;
+    written.setCommitString(QString::fromUtf8("\u4e00"));
+    QCoreApplication::sendEvent(memo, &written);
+    EXPECT_EQ(data.text("REMARKS"), QString::fromUtf8("on e \u4e00"));
+    memo->selectAll();
     QTest::keyClicks(memo, "one");
     QTest::keyClick(memo, Qt::Key_Return);
     QApplication::clipboard()->setText("\ttwo\nthree" + QString(400, 'x'));

@@ -171,9 +171,8 @@ bool ChkFormat(const QString &text, const QString &pattern, const QString &extra
 
 QDateTime CurrentDT()
 {
-    QDateTime now = QDateTime::currentDateTime();
-    now.setTime(QTime(now.time().hour(), now.time().minute(), now.time().second()));
-    return now;
+    const QDateTime now = QDateTime::currentDateTime();
+    return clockTime(now.date(), QTime(now.time().hour(), now.time().minute(), now.time().second()));
 }
 
 void shareWithGroup(const QString &path)

@@ -18,12 +18,12 @@ namespace {
 
 const Texts words("searchbox.lng");
 
-QDateTime dayOf(const QString &text)
+QDate dayOf(const QString &text)
 {
     const QDate date = dateFromText(text);
     if (!date.isValid())
         throw Error(words("ERR_DATE", text));
-    return date.startOfDay();
+    return date;
 }
 
 QString tableOf(const QString &column)
@@ -237,7 +237,7 @@ Where SearchBox::condition(const Criterion &criterion, const QString &text) cons
             one.compare(column, ">=", dayOf(text));
             break;
         case Find::To:
-            one.until(column, dayOf(text).date());
+            one.until(column, dayOf(text));
             break;
         case Find::Code:
             one.is(column, valueFromText(text, Catalogue::instance().table(tableOf(column)).column(column.section('.', 1)).type));

@@ -88,8 +88,7 @@ void TfrmArchive::load()
     m_row.open("SCHEDULED_JOB", {{"NAME", archiveJob}});
     const bool isNew = m_row.isEmpty();
     if (isNew)
-        m_row.append(
-            {{"NAME", archiveJob}, {"FREQ_TYPE", 8}, {"FREQ_INTERVAL", 1}, {"START_DATE", QDate::currentDate().startOfDay()}});
+        m_row.append({{"NAME", archiveJob}, {"FREQ_TYPE", 8}, {"FREQ_INTERVAL", 1}, {"START_DATE", QDate::currentDate()}});
     const bool byWeek = weekly(*this);
     const QDateTime start = m_row.toDateTime("START_DATE");
     Form *schedule = m_forms.first(), *retention = m_forms.last();
@@ -108,7 +107,7 @@ Schedule TfrmArchive::schedule() const
     const QDate from = dateFromText(text("dtStartDate"));
     const QTime time = timeFromText(text("dtStartTime"));
     return {text("cbFrequency").toInt(), text(weekly(*this) ? "cbWeekDay" : "seMonthDay").toInt(),
-        from.isValid() && time.isValid() ? QDateTime(from, time) : QDateTime()};
+        from.isValid() && time.isValid() ? clockTime(from, time) : QDateTime()};
 }
 
 }

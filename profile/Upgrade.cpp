@@ -177,8 +177,7 @@ void upgradeFrom(const QString &folder)
         deleteData("UPGRADE", {{"TITLE", upgrade.title}, {"ID", upgrade.id}});
         insertData("UPGRADE",
             {{"TITLE", upgrade.title}, {"ID", upgrade.id}, {"SERVER_ONLY", upgrade.isForServer}, {"PATH", path},
-                {"DESCRIPTION", upgrade.description}, {"FILE_DT", upgrade.made.startOfDay()},
-                {"EFFECTIVE_DT", upgrade.effective.startOfDay()}});
+                {"DESCRIPTION", upgrade.description}, {"FILE_DT", upgrade.made}, {"EFFECTIVE_DT", upgrade.effective}});
     });
     if (copied)
         start(program, upgrade.title);

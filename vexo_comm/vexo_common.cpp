@@ -387,7 +387,7 @@ QString GetDateTime(const QVariant &moment)
 
 Fields acknowledgedNow()
 {
-    return {{"ACK_DATE", QDate::currentDate().startOfDay()}, {"ACK_TIME", CurrentDT()}};
+    return {{"ACK_DATE", QDate::currentDate()}, {"ACK_TIME", CurrentDT()}};
 }
 
 // ---------------------------------------------------------------- transmission history

@@ -76,7 +76,7 @@ QVariant stored(const QString &value, const ManifestAttribute &attribute, const 
     if (column.type == Type::DateTime) {
         const QDate date = fileDate(value);
         // The day that an export writes when there is none.
-        return date.isValid() && date != QDate(1899, 12, 30) ? QVariant(date.startOfDay()) : QVariant();
+        return date.isValid() && date != QDate(1899, 12, 30) ? QVariant(clockTime(date)) : QVariant();
     }
     switch (attribute.keep) {
     case Keep::Upper:

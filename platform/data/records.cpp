@@ -11,7 +11,7 @@ QVariant valueOf(const QString &text, Type type)
     static const QRegularExpression counted("\\Atoday([+-]\\d+)?(?: (\\d\\d:\\d\\d))?\\z");
     if (type == Type::DateTime)
         if (const auto match = counted.match(text); match.hasMatch())
-            return QDateTime(QDate::currentDate().addDays(match.captured(1).toInt()),
+            return clockTime(QDate::currentDate().addDays(match.captured(1).toInt()),
                 match.captured(2).isEmpty() ? QTime(0, 0) : QTime::fromString(match.captured(2), "HH:mm"));
     return valueFromText(QString(text).replace("\\n", "\n"), type);
 }

@@ -127,7 +127,7 @@ Where &Where::compare(const QString &column, const char *operation, const QVaria
 
 Where &Where::until(const QString &column, const QDate &day)
 {
-    return compare(column, "<=", QDateTime(day, QTime(23, 59, 59))); // the day after 9999/12/31 would be the lowest text
+    return compare(column, "<=", clockTime(day, QTime(23, 59, 59))); // the day after 9999/12/31 would be the lowest text
 }
 
 Where &Where::like(const QString &column, const QString &pattern)

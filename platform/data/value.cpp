@@ -1,7 +1,6 @@
 #include "platform/data/value.h"
 #include "platform/data/error.h"
 
-#include <QDateTime>
 #include <QLocale>
 #include <cmath>
 
@@ -34,7 +33,7 @@ QString valueText(const QVariant &value, Type type)
     case Type::Real:
         return decimalText(value.toDouble());
     case Type::DateTime: {
-        const QDateTime moment = value.toDateTime();
+        const QDateTime moment = typedValue(value, type).toDateTime();
         return moment.toString(moment.time() == QTime(0, 0) ? "yyyy/MM/dd" : "yyyy/MM/dd HH:mm:ss");
     }
     default:
@@ -66,13 +65,14 @@ QVariant valueFromText(const QString &text, Type type)
         break;
     case Type::DateTime: {
         QDateTime moment;
-        for (const char *form : {"yyyy/MM/dd HH:mm:ss", "yyyy/MM/dd HH:mm", "yyyy/MM/dd", "yyyy-MM-dd", "yyyyMMdd"})
+        for (const char *form : {"yyyy/MM/dd", "yyyy-MM-dd", "yyyyMMdd"})
             if (!moment.isValid())
-                moment = QDateTime::fromString(clean, form);
-        if (!moment.isValid())
-            moment = QDateTime::fromString(clean, Qt::ISODate);
+                moment = clockTime(QDate::fromString(clean, form));
+        for (const char *zone : {"Z", ""}) // it may name its own
+            if (!moment.isValid())
+                moment = QDateTime::fromString(QString(clean).replace('/', '-') + zone, Qt::ISODate);
         ok = moment.isValid();
-        value = moment;
+        value = clockTime(moment.date(), moment.time());
         break;
     }
     case Type::Text:
@@ -96,8 +96,12 @@ QVariant typedValue(const QVariant &raw, Type type)
     case Type::Number:
     case Type::Real:
         return raw.toDouble();
-    case Type::DateTime:
-        return raw.typeId() == QMetaType::QDateTime ? raw : QVariant(QDateTime::fromString(raw.toString(), Qt::ISODate));
+    case Type::DateTime: {
+        if (raw.typeId() != QMetaType::QString)
+            return clockTime(raw.toDate(), raw.toTime());
+        const QDateTime moment = QDateTime::fromString(raw.toString(), Qt::ISODate);
+        return clockTime(moment.date(), moment.time());
+    }
     case Type::Text:
         return raw.typeId() == QMetaType::QString ? raw : QVariant(raw.toString());
     }
@@ -111,7 +115,7 @@ QVariant boundValue(const QVariant &value)
         return value.toInt();
     case QMetaType::QDate:
     case QMetaType::QDateTime: {
-        const QDateTime moment = value.toDateTime();
+        const QDateTime moment = typedValue(value, Type::DateTime).toDateTime();
         return moment.isValid() ? QVariant(moment.toString("yyyy-MM-ddTHH:mm:ss")) : QVariant(QMetaType::fromType<QString>());
     }
     case QMetaType::UnknownType:

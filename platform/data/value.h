@@ -1,6 +1,7 @@
 // How values read as text, and how texts compare: one rule for both databases, lists, files and messages.
 #pragma once
 
+#include <QDateTime>
 #include <QString>
 #include <QVariant>
 #include <algorithm>
@@ -13,6 +14,13 @@ QString valueText(const QVariant &value, Type type);
 
 // The typed value of a text that was typed or read from a file; an empty text is null. Throws Error when it doesn't fit.
 QVariant valueFromText(const QString &text, Type type);
+
+// Dates and times are stored and compared as a clock shows them, wherever it hangs. As local times they would lack an hour where
+// summer time begins, in some countries the first one of the day.
+inline QDateTime clockTime(const QDate &day, const QTime &time = QTime(0, 0))
+{
+    return {day, time, Qt::UTC};
+}
 
 // A driver's value in the column's declared type: Booleans come as integers, SQLite's dates as text.
 QVariant typedValue(const QVariant &raw, Type type);

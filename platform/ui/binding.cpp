@@ -136,7 +136,7 @@ void Binding::store(const QString &text)
         if (m_unfinished) // "30/1/2026" is no date, and not 2030/01/20, as which it began
             m_data->setUnfinished(m_spec.column, text);
         else if (date.isValid()) // the hour stays
-            m_data->setValue(m_spec.column, QDateTime(date, m_data->original(m_spec.column).toDateTime().time()));
+            m_data->setValue(m_spec.column, clockTime(date, m_data->original(m_spec.column).toDateTime().time()));
         else
             m_data->setText(m_spec.column, value);
     } catch (const Error &) { // a sign alone

@@ -31,7 +31,7 @@ DELTA_CM
         9);
     const Row manifest = selectRow("M_CM", {{"UMR", "6M07CLZI100019"}});
     EXPECT_EQ(manifest.toInt("MASTER_SEQ"), 3);
-    EXPECT_EQ(manifest.toDateTime("SHIP_DATE"), QDateTime(QDate::currentDate().addDays(-3), QTime(14, 30)));
+    EXPECT_EQ(manifest.toDateTime("SHIP_DATE"), clockTime(QDate::currentDate().addDays(-3), QTime(14, 30)));
     const Row second = selectRow("M_MASTER", {{"MASTER_REF", "B"}});
     EXPECT_EQ(second.toInt("MASTER_ID"), 2);
     EXPECT_EQ(second.text("REMARKS"), "first line\nsecond line");

@@ -341,6 +341,28 @@ TEST_F(FormTest, AWrappedMemoStoresOneLine)
     EXPECT_EQ(data.text("EMPTY_WAGON"), QString(69, 'a') + pair + "b");
 }
 
+// In some countries summer time begins at midnight.
+TEST_F(FormTest, ADayWithoutMidnightIsADate)
+{
+    const auto setZone = [](const QByteArray &zone) {
+        zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+        tzset();
+    };
+    const QByteArray zone = qgetenv("TZ");
+    setZone("Africa/Cairo");
+    const QDate day(2027, 4, 30);
+    EXPECT_FALSE(QDateTime(day, QTime(0, 0)).isValid());
+    QTest::keyClicks(control<QLineEdit>("wShipDate"), "2027/04/30");
+    data.updateBatch();
+    data.reload();
+    EXPECT_EQ(data.text("SHIP_DATE"), "2027/04/30");
+    for (const QVariant &same : {QVariant(day), valueFromText("2027/04/30", Type::DateTime),
+             valueFromText("2027/04/30 00:00", Type::DateTime), valueFromText("2027-04-30T00:00:00", Type::DateTime)})
+        EXPECT_EQ(countRows("M_CM", {{"SHIP_DATE", same}}), 1);
+    EXPECT_EQ(countRows("M_CM", Where().compare("SHIP_DATE", ">=", day).until("SHIP_DATE", day)), 1);
+    setZone(zone);
+}
+
 TEST_F(FormTest, ANumberTakesNoLetters)
 {
     auto *version = control<QLineEdit>("wVersion");

@@ -40,9 +40,9 @@ int countOpen(const char *messageType, const Where &which, std::initializer_list
 int manifestsDue(const QDate &from, const QDate &until)
 {
     Where where {{"VERSION", 1}, {"MSG_FUNC", "9"}};
-    where.compare("SHIP_DATE", "<", until.startOfDay());
+    where.compare("SHIP_DATE", "<", until);
     if (from.isValid())
-        where.compare("SHIP_DATE", ">=", from.startOfDay());
+        where.compare("SHIP_DATE", ">=", from);
     return countOpen("EMCM01", where, {gsACK, gsMVProcessing, gsSent});
 }
 

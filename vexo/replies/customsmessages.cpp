@@ -55,7 +55,7 @@ QString releaseTime(const DataSet &row, const char *column)
     const QDateTime time = row.toDateTime(column), day = row.toDateTime("RELEASE_DATE");
     if (!time.isValid())
         return date(row, "RELEASE_DATE");
-    return GetDateTime(day.isValid() && time.date().year() < 1900 ? QDateTime(day.date(), time.time()) : time);
+    return GetDateTime(day.isValid() && time.date().year() < 1900 ? clockTime(day.date(), time.time()) : time);
 }
 
 // ---- Captions that say what a value is

@@ -54,7 +54,7 @@ Fields voyageOf(const Question &question)
         [&](const Voyage &one) { return QLatin1String(one.type) == QLatin1String(question.type.code); });
     QVariant date = question.header.value(voyage.shipDate);
     if (!voyage.withTime && !date.isNull())
-        date = date.toDateTime().date().startOfDay();
+        date = clockTime(date.toDate());
     Fields fields {{"STATEMENT", voyage.statement}, {"SHIP_DATE", date}};
     for (const char *column : {"TXPRT_MODE", "IO_BOUND", "MFT_REF_NO", "VESSEL_ID", "VESSEL_NAME", "CALL_SIGN"})
         if (question.header.has(column))

@@ -73,7 +73,7 @@ QString released(const Row &voucher)
     const QDateTime day = voucher.toDateTime("RELEASE_DATE"), time = voucher.toDateTime("RELEASE_TIME");
     if (!day.isValid() || !time.isValid())
         return dateWithHint(day) + dateWithHint(time, dtTime);
-    return dateWithHint(QDateTime(day.date(), time.time()), dtDateTime);
+    return dateWithHint(clockTime(day.date(), time.time()), dtDateTime);
 }
 
 void printVoucher(Report &out, const Row &voucher)

@@ -99,7 +99,7 @@ void ArchiveRun::findOld()
                                  " AND N.%4 = %3.%4 AND N.RECEIVEDDT > %3.RECEIVEDDT))")
                       .arg(esReplied)
                       .arg(type.due, type.table, type.reference),
-            {CurrentDT().date().startOfDay()});
+            {CurrentDT().date()});
     for (const char *code : {type.code, type.partner}) // a notice and its vouchers say together whether cargo is detained
         if (*type.partner)
             where.raw(QStringLiteral("NOT EXISTS (SELECT 1 FROM %1 O WHERE O.RID = %2.RID AND O.DN_REFNO = %2.DN_REFNO"

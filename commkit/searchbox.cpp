@@ -104,7 +104,7 @@ QWidget *SearchBox::addField(const QString &name, const Criterion &criterion, co
         const CodeList codes = lists(criterion.list);
         const bool typed = criterion.find != Find::Code && criterion.find != Find::Condition;
         if (codes.isEmpty() || !codes.first().code.isEmpty())
-            box->addItem({}, QString(""));
+            box->addItem(QString(), QString(""));
         for (const CodeItem &item : codes)
             box->addItem(item.text, item.code);
         box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -117,9 +117,7 @@ QWidget *SearchBox::addField(const QString &name, const Criterion &criterion, co
         } else {
             for (const int key : {Qt::Key_Return, Qt::Key_Enter})
                 new QShortcut(key, box, this, &SearchBox::asked, Qt::WidgetShortcut);
-            for (const int key : {Qt::Key_Delete, Qt::Key_Backspace})
-                new QShortcut(
-                    key, box, [box] { box->setCurrentIndex(0); }, Qt::WidgetShortcut);
+            new Binding(box, {.kind = FieldKind::Choice});
         }
         field = box;
     } else {

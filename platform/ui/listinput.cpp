@@ -3,6 +3,7 @@
 
 #include <QAbstractItemView>
 #include <QKeyEvent>
+#include <QRegularExpression>
 
 ListInput::ListInput(QComboBox &box, bool canBeEmpty) : Input(box), m_box(box), m_canBeEmpty(canBeEmpty)
 {
@@ -20,50 +21,99 @@ void ListInput::display(const QString &text)
     m_box.setCurrentIndex(at);
 }
 
-int ListInput::bestMatch() const
+// Without accents, which not every keyboard has.
+static QString unaccented(const QString &text)
 {
-    int best = -1, rank = 4;
-    for (int i = 0; i < m_box.count(); ++i) {
-        const QString text = m_box.itemText(i), code = m_box.itemData(i).toString();
-        const QString name = text.startsWith(code + "  ") ? text.mid(code.size() + 2) : text;
-        const int match = !code.compare(m_word, Qt::CaseInsensitive) ? 0
-            : code.startsWith(m_word, Qt::CaseInsensitive)           ? 1
-            : name.startsWith(m_word, Qt::CaseInsensitive)           ? 2
-            : name.contains(" " + m_word, Qt::CaseInsensitive)       ? 3
-                                                                     : 4;
-        if (match < rank) {
-            best = i;
-            rank = match;
-        }
-    }
-    return best;
+    static const QRegularExpression marks("\\p{Mn}");
+    return text.normalized(QString::NormalizationForm_D).remove(marks).toCaseFolded();
 }
 
-void ListInput::find(const QString &letters)
+int ListInput::lineOf(const QString &typed) const
 {
-    if (!isSeeking()) {
-        m_word.clear();
-        m_before = m_box.currentIndex();
+    const bool accents = unaccented(typed) != typed.toCaseFolded();
+    const auto read = [accents](const QString &text) { return accents ? text.toCaseFolded() : unaccented(text); };
+    const QString word = read(typed), within = "(?<!\\w)" + QRegularExpression::escape(word);
+    const QRegularExpression begun(within, QRegularExpression::UseUnicodePropertiesOption);
+    const QRegularExpression whole(within + "(?!\\w)", QRegularExpression::UseUnicodePropertiesOption);
+    constexpr int wholeWord = 4, none = 6;
+    int best = None, rank = none, unseen = None;
+    for (int i = 0; i < m_box.count(); ++i) {
+        const QString text = read(m_box.itemText(i)), code = read(m_box.itemData(i).toString());
+        const bool shown = text.startsWith(code + "  ");
+        const QString name = shown ? text.mid(code.size() + 2) : text;
+        const int fit = shown && code == word ? 0
+            : shown && code.startsWith(word)  ? 1
+            : name == word                    ? 2 // "United States" has islands, too
+            : name.startsWith(word)           ? 3
+            : name.contains(whole)            ? wholeWord
+            : name.contains(begun)            ? wholeWord + 1
+                                              : none;
+        if (fit < rank) {
+            best = i;
+            rank = fit;
+        } else if (fit == rank && fit >= wholeWord && fit < none) {
+            best = Several; // "Korea"
+        }
+        if (code == word && !text.isEmpty() && !text.front().isDigit()) // a number means one that can be seen
+            unseen = i;
     }
-    m_word += letters;
+    return best < 0 && unseen >= 0 ? unseen : best;
+}
+
+// A letter that is pressed again leads to the next line that begins with it.
+int ListInput::nextLine() const
+{
+    const QString letter = m_word.left(1);
+    if (!letter.front().isLetter() || m_word.count(letter, Qt::CaseInsensitive) < m_word.size())
+        return None;
+    QList<int> lines;
+    for (int i = 0; i < m_box.count(); ++i)
+        if (unaccented(m_box.itemText(i)).startsWith(unaccented(letter)))
+            lines << i;
+    return lines.isEmpty() ? None : lines.at((lines.indexOf(lineOf(letter)) + m_word.size() - 1) % lines.size());
+}
+
+void ListInput::find(const QString &word)
+{
+    m_word = word;
     m_pause.start();
-    const int best = bestMatch(), chosen = best < 0 ? m_before : best; // what the list doesn't have changes nothing
+    const int best = lineOf(word), line = best < 0 ? nextLine() : best;
+    choose(line < 0 ? m_before : line); // what the list doesn't have changes nothing
+    tell(line >= 0 ? QString() : userError(best == Several ? "SEVERAL_LISTED" : "NOT_LISTED", word).text());
+}
+
+void ListInput::choose(int line)
+{
     if (m_box.view()->isVisible()) { // its list is open: Enter takes what stands there
-        m_box.view()->setCurrentIndex(m_box.model()->index(chosen, m_box.modelColumn()));
+        m_box.view()->setCurrentIndex(m_box.model()->index(line, m_box.modelColumn()));
     } else {
-        m_box.setCurrentIndex(chosen);
+        m_box.setCurrentIndex(line);
         take(text());
     }
-    tell(best < 0 ? userError("NOT_LISTED", m_word).text() : QString());
 }
 
 bool ListInput::seeks(const QKeyEvent &key)
 {
+    if (key.key() == Qt::Key_Backspace && isSeeking()) { // a slip of the finger
+        if (m_word.size() > 1) {
+            find(m_word.chopped(1));
+        } else {
+            m_pause.invalidate();
+            choose(m_before);
+        }
+        return true;
+    }
+    if (key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown) // Backspace takes back letters, and no steps
+        m_pause.invalidate();
     const bool plain = !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
     const bool letter = plain && !key.text().isEmpty() && key.text().front().isPrint();
     if (!letter || (key.key() == Qt::Key_Space && !isSeeking()))
         return false;
-    find(key.text());
+    if (!isSeeking()) {
+        m_word.clear();
+        m_before = m_box.view()->isVisible() ? m_box.view()->currentIndex().row() : m_box.currentIndex();
+    }
+    find(m_word + key.text());
     return true;
 }
 
@@ -77,9 +127,11 @@ bool ListInput::eventFilter(QObject *object, QEvent *event)
         event->ignore();
         return true;
     case QEvent::KeyPress:
+        if (seeks(*key))
+            return true;
         if (!m_canBeEmpty || (key->key() != Qt::Key_Delete && key->key() != Qt::Key_Backspace))
-            return seeks(*key);
-        m_box.setCurrentIndex(-1);
+            return false;
+        m_box.setCurrentIndex(m_box.findData(QString("")));
         m_pause.invalidate();
         take({});
         return true;

@@ -1,5 +1,5 @@
-// A drop-down of codes. Letters find a code or, where none begins so, a name: "Sing" is Singapore, though "SI" is a code. Delete
-// empties it, and the wheel scrolls the page instead.
+// A drop-down of codes. Letters find a code or, where none begins so, a name: "Sing" is Singapore, though "SI" is a code. A code
+// that the list doesn't show counts last. Delete empties it, and the wheel scrolls the page instead.
 #pragma once
 
 #include "platform/ui/input.h"
@@ -20,8 +20,11 @@ protected:
 
 private:
     bool seeks(const QKeyEvent &key);
-    void find(const QString &letters);
-    int bestMatch() const;
+    void find(const QString &word);
+    void choose(int line);
+    enum { None = -1, Several = -2 };
+    int lineOf(const QString &typed) const;
+    int nextLine() const;
     bool isSeeking() const { return m_pause.isValid() && m_pause.elapsed() < 1500; } // after a pause a new word begins
 
     QComboBox &m_box;

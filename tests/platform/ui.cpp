@@ -685,6 +685,69 @@ TEST_F(FormTest, ADropDownFindsNamesAsWellAsCodes)
     EXPECT_EQ(data.text("LST_COUNTRY"), "NL");
 }
 
+TEST_F(FormTest, ADropDownFindsWhatTheUserSees)
+{
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    const CodeList countries {{"KP", "KP  North Korea"}, {"KR", "KR  South Korea"}, {"TR", "TR  T\u00fcrkiye"},
+        {"UM", "UM  United States Minor Outlying Islands"}, {"US", "US  United States"}},
+        ages {{"30", "1 month"}, {"60", "2 months"}, {"120", "4 months"}, {"360", "12 months"}, {"540", "18 months"}},
+        lengths {{"1", "20 ft"}, {"2", "40 ft"}, {"3", "45 ft"}, {"4", "Others"}},
+        rates {{"20000", "every 20 seconds"}, {"120000", "every 2 minutes"}},
+        states {{"N", "Nil cargo"}, {"C", "Shipment cancelled"}};
+    const struct
+    {
+        const CodeList &list;
+        const char *keys, *code; // "<" is Backspace
+    } cases[] = {
+        {countries, "United States", "US"},
+        {countries, "korea", ""},
+        {countries, "south korea", "KR"},
+        {countries, "kr", "KR"},
+        {countries, "turkiye", "TR"},
+        {countries, "minor", "UM"},
+        {countries, "u", "UM"},
+        {countries, "uu", "US"},
+        {countries, "uuu", "UM"},
+        {countries, "uu<", "UM"},
+        {countries, "usx", ""},
+        {countries, "usx<", "US"},
+        {countries, "us<<", ""},
+        {countries, "us<<<kp", "KP"},
+        {ages, "1", "30"},
+        {ages, "2", "60"},
+        {ages, "12", "360"},
+        {ages, "30", ""},
+        {ages, "22", ""},
+        {lengths, "2", "1"},
+        {lengths, "20", "1"},
+        {lengths, "4", "2"},
+        {lengths, "45", "3"},
+        {lengths, "3", ""},
+        {rates, "2", "120000"},
+        {rates, "20", "20000"},
+        {states, "c", "C"},
+    };
+    for (const auto &one : cases)
+        for (const bool open : {false, true}) {
+            QComboBox box(&page);
+            box.addItem({}, QString(""));
+            for (const CodeItem &item : one.list)
+                box.addItem(item.text, item.code);
+            auto *binding = new Binding(&box, {.kind = FieldKind::Choice});
+            box.show();
+            box.setFocus();
+            if (open)
+                box.showPopup();
+            QWidget *typing = open ? static_cast<QWidget *>(box.view()) : &box;
+            for (const char key : QByteArray(one.keys))
+                key == '<' ? QTest::keyClick(typing, Qt::Key_Backspace) : QTest::keyClick(typing, key);
+            if (open)
+                QTest::keyClick(typing, Qt::Key_Return);
+            EXPECT_EQ(binding->text(), one.code) << one.keys << open;
+        }
+}
+
 TEST_F(FormTest, MoreThanACodeOpensItsSearchWithAllThatWasTyped)
 {
     QStringList sought;

@@ -2,6 +2,7 @@
 #include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "commkit/guard.h"
+#include "platform/ui/binding.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/reports/vexo_mainRpt.h"
 #include "vexo/reports/vexo_RptCommon.h"
@@ -65,6 +66,7 @@ TfrmPrintCM::TfrmPrintCM(const MessageKey &message, QWidget *parent)
         auto *label = named(name, new QLabel);
         label->setBuddy(box);
         m_layout->addRow(label, box);
+        new Binding(box, {.kind = FieldKind::Choice, .chosen = true});
     }
     const auto section = [&](const char *name, bool ManifestPrint::*part) {
         m_sections.append({named(name, new QCheckBox), part});

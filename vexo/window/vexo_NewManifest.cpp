@@ -1,6 +1,7 @@
 #include "vexo/window/vexo_NewManifest.h"
 #include "commkit/captions.h"
 #include "commkit/CustDialogs.h"
+#include "platform/ui/binding.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -10,7 +11,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QShortcut>
 
 QPointer<TfrmNewManifest> frmNewManifest;
 
@@ -50,9 +50,7 @@ TfrmNewManifest::TfrmNewManifest(const NewMessageType &type, QWidget *parent) : 
         box->setPlaceholderText(texts("CAP_CHOOSE"));
         box->setCurrentIndex(-1);
         connect(box, &QComboBox::currentIndexChanged, this, &TfrmNewManifest::updateOK);
-        for (const int key : {Qt::Key_Delete, Qt::Key_Backspace})
-            connect(new QShortcut(key, box, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, box,
-                [box] { box->setCurrentIndex(-1); });
+        new Binding(box, {.kind = FieldKind::Choice});
     }
 
     auto *directions = add("lblInOut", new QWidget, "pnlInOut", type.asks.testFlag(Ask::Direction));

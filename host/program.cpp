@@ -17,6 +17,7 @@
 #include "host/transport.h"
 #include "platform/data/routines.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/wheel.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -42,7 +43,7 @@ constexpr const char *modules[] {"vximp", "vexo", "profile"};
 class Application : public QApplication
 {
 public:
-    using QApplication::QApplication;
+    Application(int &argc, char **argv) : QApplication(argc, argv) { installEventFilter(&m_wheel); }
     // The last resort for an error that a window forgot to catch, and for the help's key, which dialogs keep from the menu.
     bool notify(QObject *receiver, QEvent *event) override
     {
@@ -58,6 +59,9 @@ public:
         guarded([&] { handled = QApplication::notify(receiver, event); });
         return handled;
     }
+
+private:
+    WheelFilter m_wheel;
 };
 
 void loadModules()

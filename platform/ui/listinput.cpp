@@ -123,9 +123,6 @@ bool ListInput::eventFilter(QObject *object, QEvent *event)
     if (object != &m_box) // its open list
         return key && seeks(*key);
     switch (event->type()) {
-    case QEvent::Wheel: // scrolling a page must not change the drop-downs that pass under the mouse
-        event->ignore();
-        return true;
     case QEvent::KeyPress:
         if (seeks(*key))
             return true;

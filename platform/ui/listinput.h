@@ -1,5 +1,5 @@
 // A drop-down of codes. Letters find a code or, where none begins so, a name: "Sing" is Singapore, though "SI" is a code. A code
-// that the list doesn't show counts last. Delete empties it, and the wheel scrolls the page instead.
+// that the list doesn't show counts last. Delete empties it.
 #pragma once
 
 #include "platform/ui/input.h"

@@ -2,6 +2,7 @@
 #include "platform/ui/form.h"
 #include "platform/ui/groupbox.h"
 #include "platform/ui/passwordedit.h"
+#include "platform/ui/wheel.h"
 #include "tests/support/database.h"
 
 #include <QAbstractItemView>
@@ -14,11 +15,13 @@
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QSignalSpy>
+#include <QSpinBox>
 #include <QStandardItemModel>
 #include <QTableView>
 #include <QTest>
 #include <QToolButton>
 #include <QToolTip>
+#include <QWheelEvent>
 
 namespace {
 
@@ -805,6 +808,27 @@ TEST_F(FormTest, WhatATypedTextMakesSuperfluousKeepsItsPlace)
     form.load();
     form.setNeeded("wLastPort", false);
     EXPECT_FALSE(port->isVisible());
+}
+
+TEST(WheelFilter, ScrollingChangesNothingUnderTheMouse)
+{
+    WheelFilter filter;
+    qApp->installEventFilter(&filter);
+    QSpinBox number;
+    QComboBox list;
+    list.addItems({"a", "b"});
+    for (QWidget *field : QWidgetList {&number, &list}) {
+        field->show();
+        const QPointF middle = field->rect().center();
+        QWheelEvent up(middle, field->mapToGlobal(middle), {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QWheelEvent down(
+            middle, field->mapToGlobal(middle), {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        for (QWheelEvent *event : {&up, &down, &up}) {
+            QApplication::sendEvent(field, event);
+            EXPECT_FALSE(event->isAccepted()); // the page around it scrolls
+            EXPECT_EQ(number.value() + list.currentIndex(), 0);
+        }
+    }
 }
 
 TEST_F(FormTest, TabLeavesAGridBehindItsLastCell)

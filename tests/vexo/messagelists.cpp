@@ -73,7 +73,7 @@ TEST_F(ExplorerTest, MessagesStandInSeveralLinesWhereTheUserWantsIt)
         explorer.showMessages("EMQU01");
         auto *grid = explorer.findChild<MessageGrid *>();
         grid->setColumnWidth(grid->list().columnOf("UMR"), 333);
-        grid->showColumn("RID", false); // the place of the subject
+        grid->showColumns({"RID"}, false); // the place of the subject
         grid->horizontalHeader()->moveSection(5, 0);
         grid->saveLayouts();
         columns = TSectionList(selectRow("USR", {}).text("USR_CUST")).ReadSection("EMQU01").join('\n');
@@ -109,6 +109,30 @@ TEST_F(ExplorerTest, MessagesStandInSeveralLinesWhereTheUserWantsIt)
     EXPECT_NE(titleOf(explorer), "Recipient");
     explorer.findChild<MessageGrid *>()->saveLayouts();
     EXPECT_EQ(TSectionList(selectRow("USR", {}).text("USR_CUST")).ReadSection("EMQU01").join('\n'), columns);
+}
+
+TEST_F(ExplorerTest, HouseReferencesComeBackInTheirOrder)
+{
+    insertData("M_RV", {{"RID", "R"}, {"ICR", "I1"}, {"HSE_REF1", "A"}});
+    QStringList references;
+    for (const bool again : {false, true}) { // a new explorer reads what the other one has stored
+        TfrmOpenVexoMsg explorer;
+        explorer.showMessages("EMRV01");
+        auto *grid = explorer.findChild<MessageGrid *>();
+        auto *columns = explorer.findChild<QMenu *>("mntmColumns");
+        for (const bool shown : again ? QList {true} : QList {true, false}) {
+            emit columns->aboutToShow();
+            if (auto *item = columns->findChild<QAction *>("miHSE_REF1"); item->isChecked() != shown)
+                item->trigger();
+        }
+        grid->saveLayouts();
+        const QHeaderView *header = grid->horizontalHeader();
+        for (int place = 0; again && place < header->count(); ++place)
+            if (const QString field = grid->list().layout()->columns.at(header->logicalIndex(place)).field;
+                field.startsWith("HSE_REF") && !header->isSectionHidden(header->logicalIndex(place)))
+                references << field.right(1);
+    }
+    EXPECT_EQ(references.join(""), "12345");
 }
 
 TEST_F(ExplorerTest, ListsLeaveOutWhatIsElsewhere)

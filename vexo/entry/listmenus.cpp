@@ -143,10 +143,8 @@ void TfrmOpenVexoMsg::buildColumnMenu()
             action->setEnabled(false);
             action->setToolTip(texts("HINT_SEARCH_COLUMN"));
         }
-        connect(action, &QAction::triggered, this, [this, field](bool shown) {
-            for (const QString &column : columnsOf(messageType(), field))
-                wdbgrdOpenFrm->showColumn(column, shown);
-        });
+        connect(action, &QAction::triggered, this,
+            [this, field](bool shown) { wdbgrdOpenFrm->showColumns(columnsOf(messageType(), field), shown); });
     }
 }
 

@@ -272,13 +272,14 @@ bool MessageGrid::isColumnShown(const QString &field) const
     return column >= 0 && !isColumnHidden(column);
 }
 
-void MessageGrid::showColumn(const QString &field, bool shown)
+// Those that go together keep their order.
+void MessageGrid::showColumns(const QStringList &fields, bool shown)
 {
-    const int column = m_list->columnOf(field);
-    if (column < 0 || !m_list->hasValues(column))
-        return;
-    m_searched.removeAll(field); // the user's own choice now
-    {
+    for (const QString &field : fields) {
+        const int column = m_list->columnOf(field);
+        if (column < 0 || !m_list->hasValues(column))
+            continue;
+        m_searched.removeAll(field); // the user's own choice now
         const QScopedValueRollback loading(m_loading, true); // on its way out, the column has no width
         setColumnHidden(column, !shown);
     }

@@ -22,7 +22,7 @@ public:
     void setEmptyText(const QString &text) { m_emptyText = text; }
 
     bool isColumnShown(const QString &field) const;
-    void showColumn(const QString &field, bool shown);
+    void showColumns(const QStringList &fields, bool shown);
     bool isInLines(const QString &messageType) const { return m_layouts.isInLines(messageType); }
     // From the next open() on.
     void setInLines(const QString &messageType, bool inLines) { m_layouts.setInLines(messageType, inLines); }

@@ -15,6 +15,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDialog>
+#include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -75,7 +76,7 @@ protected:
             auto *settings = qobject_cast<QDialog *>(QApplication::activeModalWidget());
             ASSERT_TRUE(settings);
             QTest::keyClick(settings->findChild<QComboBox *>("cmbxStatement"), step);
-            settings->accept();
+            QTest::keyClick(settings->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok), Qt::Key_Return);
         });
         page().findChild<QAction *>("actnGeneralAdvanced")->trigger();
     }

@@ -1,5 +1,4 @@
 // What the header and the bills keep in dialogs: the carrier, and the values that decide the structure of the manifest.
-#include "commkit/buttons.h"
 #include "commkit/rowdialog.h"
 #include "vexo/bills/pagerules.h"
 #include "vexo/manifest/cargomanifest.h"
@@ -123,10 +122,8 @@ void show(RecordPage &page, const SettingsSpec &spec, const Where &where, const 
         editor.resetStatus(t);
     };
     RowDialog dialog(spec.dialog, where, context);
-    if (const auto *buttons = dialog.findChild<QDialogButtonBox *>(); spec.enterCancels) {
-        okButton(buttons)->setAutoDefault(false);
-        buttons->button(QDialogButtonBox::Cancel)->setDefault(true);
-    }
+    if (spec.enterCancels) // unless OK has the focus
+        dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Cancel)->setDefault(true);
     if (QWidget *found = editor.dialogContext().markFinding(dialog.form(), spec.dialog.form))
         found->setFocus();
     if (prepare)

@@ -2,6 +2,7 @@
 
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QEvent>
 #include <QMenu>
 #include <QPushButton>
 #include <QToolBar>
@@ -28,6 +29,17 @@ QPushButton *addButton(QDialogButtonBox *buttons, const char *name)
     auto *button = buttons->addButton(QString(), QDialogButtonBox::ActionRole);
     button->setObjectName(name);
     return button;
+}
+
+void clickOnce(QAbstractButton *button)
+{
+    class Filter : public QObject
+    {
+    public:
+        using QObject::QObject;
+        bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::MouseButtonDblClick; }
+    };
+    button->installEventFilter(new Filter(button));
 }
 
 void giveMenu(QAction *action, QToolBar &bar, QMenu *menu)

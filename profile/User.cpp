@@ -1,4 +1,5 @@
 #include "profile/User.h"
+#include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "commkit/checklist.h"
 #include "commkit/companypicker.h"
@@ -85,6 +86,7 @@ void TfrmUser::addExceptions(QVBoxLayout *column)
         pickCompany(btnAddCmpy, "Company", [this](const Row &company) { addCompany(company.text("SID"), company.text("NAME")); });
     });
     SpeedButton1 = button("SpeedButton1", "delete", [this] { removeCompany(); });
+    clickOnce(SpeedButton1);
     connect(new QShortcut(QKeySequence::Delete, LstCmpy, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
         SpeedButton1, &QToolButton::click);
     buttons->addStretch();

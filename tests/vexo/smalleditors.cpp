@@ -141,12 +141,32 @@ TEST_F(DeletionOfBills, Statement2HasNoEstimatedDate)
         EXPECT_TRUE(page().save());
         EXPECT_EQ(header().text("ACTEST"), "A");
         EXPECT_FALSE(page().form().isShown("dbchxEstimate")) << stored;
-        for (const auto &[control, value] : {std::pair {"wdbcmbxStatement", "1"}, {"dbchxEstimate", "E"}, {"wdbcmbxStatement", "2"}})
+        for (const auto &[control, value] :
+            {std::pair {"wdbcmbxStatement", "1"}, {"dbchxEstimate", "E"}, {"wdbcmbxStatement", "2"}})
             page().form().enter(control, value);
         EXPECT_FALSE(page().form().isShown("dbchxEstimate")) << "estimated after the save";
         page().cancel();
         EXPECT_TRUE(openWindow("EMDL01")->close());
     }
+}
+
+TEST_F(DeletionOfBills, ADoubleClickRemovesOneBill)
+{
+    ASSERT_TRUE(showMessage(key));
+    Grid &bills = *page().form().grid("lstbxDeletionBL");
+    for (const char *reference : {"C", "D", "E"})
+        add(reference);
+    const int before = bills.rows()->recordCount();
+    bills.selectRow(1);
+    auto *remove = page().findChild<QPushButton *>("btbtnDeleteBL");
+    QTest::mouseClick(remove, Qt::LeftButton);
+    QTest::mouseDClick(remove, Qt::LeftButton);
+    QTest::keyClick(&bills, Qt::Key_Delete); // nor do the keys go on with what nobody has marked
+    EXPECT_EQ(bills.rows()->recordCount(), before - 1);
+    bills.selectRow(0);
+    QTest::keyClick(&bills, Qt::Key_Delete);
+    EXPECT_EQ(bills.rows()->recordCount(), before - 2);
+    page().cancel();
 }
 
 TEST_F(DeletionOfBills, AFindingSelectsItsBill)

@@ -1,4 +1,5 @@
 #include "vexo/dialogs/profilepicker.h"
+#include "commkit/buttons.h"
 #include "platform/data/rows.h"
 
 #include <QGridLayout>
@@ -42,6 +43,7 @@ ProfilePicker::ProfilePicker(QWidget *parent) : QWidget(parent)
         auto *press = new QPushButton(sign);
         press->setObjectName(name);
         press->setFixedWidth(44);
+        clickOnce(press);
         connect(press, &QPushButton::clicked, this, [=, this] { move(from, to, all); });
         column->addWidget(press);
         return press;

@@ -1,4 +1,5 @@
 #include "vexo/manifest/stores.h"
+#include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "commkit/coderows.h"
 #include "platform/ui/groupbox.h"
@@ -174,6 +175,7 @@ StoresPage::StoresPage(MessageWindow &editor, Kind kind)
                  *drop = new QPushButton(words("CAP_REMOVE_ITEM"), commodity.box);
             for (QPushButton *button : {add, drop})
                 button->setFocusPolicy(Qt::NoFocus); // Insert and Delete do the same from the grid
+            clickOnce(drop);
             connect(add, &QPushButton::clicked, this, append);
             connect(drop, &QPushButton::clicked, this, remove);
             connect(commodity.grid, &Grid::appendRequested, this, append);

@@ -56,7 +56,8 @@ template <typename Facts>
 void applyRules(Form &form, std::span<const RuleOf<Facts>> rules, const Facts &facts)
 {
     for (const RuleOf<Facts> &rule : rules) {
-        form.setNeeded(rule.control, rule.isShown(facts));
+        if (rule.optional || rule.shown) // else a page may know more
+            form.setNeeded(rule.control, rule.isShown(facts));
         form.setMandatory(rule.control, rule.isMandatory(facts));
         form.setLocked(rule.control, !rule.isOpen(facts));
     }

@@ -104,7 +104,8 @@ Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, Code
     const auto shown = [this] {
         for (const Cell &cell : std::as_const(m_cells))
             count(cell);
-        m_typing = false;
+        if (const qint64 row = m_data.isActive() ? m_data.bookmark() : 0; std::exchange(m_row, row) != row)
+            begin(); // it is the same one after a save that failed
         emit loaded();
     };
     connect(&data, &DataSet::opened, this, shown);
@@ -187,15 +188,50 @@ void Form::add(const FieldSpec &spec, QWidget *group)
                     if (button->isChecked()) // its list has the word now, and may be called off
                         binding->takeBack();
                 });
-        connect(cell.binding, &Binding::left, this, [this, name](bool isValue) { point(name, !isValue || name == m_finding); });
+        connect(cell.binding, &Binding::left, this, [this, name](bool isValue) {
+            point(name, !isValue || name == m_finding);
+            leave(name);
+        });
         connect(cell.binding, &Binding::edited, this, [this, name] {
             count(this->cell(name));
-            m_typing = !qobject_cast<QComboBox *>(control(name)) && !qobject_cast<QCheckBox *>(control(name));
+            follow(name);
             emit edited(name);
         });
     }
     m_cells.insert(name, cell);
     m_order << name;
+}
+
+// Another row is shown, or the same one anew.
+void Form::begin()
+{
+    for (Cell &cell : m_cells)
+        cell.emptied = false;
+    m_typing = m_emptying = false;
+    m_worked.clear();
+}
+
+static bool hasFocus(const QWidget *field) // also while another window is in front
+{
+    return field->window()->focusWidget() == field;
+}
+
+void Form::follow(const QString &name)
+{
+    const bool isTick = qobject_cast<QCheckBox *>(control(name));
+    m_emptying = text(name).isEmpty();
+    m_typing = m_emptying || (!isTick && !qobject_cast<QComboBox *>(control(name)));
+    if (!isTick && hasFocus(control(name)))
+        m_worked = name;
+}
+
+void Form::leave(const QString &name)
+{
+    if (name != m_worked || hasFocus(control(name)))
+        return;
+    m_worked.clear();
+    applyReadOnly(cell(name));
+    emit left(name);
 }
 
 static void fill(QComboBox *box, const CodeList &codes, const FieldSpec &spec)
@@ -272,22 +308,22 @@ void Form::load()
     for (const Cell &cell : std::as_const(m_cells))
         if (cell.binding)
             cell.binding->load();
-    m_typing = false;
+    begin();
     emit loaded();
 }
 
 void Form::applyReadOnly(const Cell &cell)
 {
-    const bool fixed = m_readOnly || cell.locked || cell.kept;
+    const bool locked = cell.locked && cell.spec.control != m_worked, fixed = m_readOnly || locked || cell.kept;
     if (cell.binding)
         cell.binding->setReadOnly(fixed);
     else if (auto *grid = qobject_cast<Grid *>(cell.control))
         grid->setEditable(!fixed);
     if (cell.button)
-        cell.button->setEnabled(cell.spec.details || cell.spec.readable ? !cell.locked : !fixed);
+        cell.button->setEnabled(cell.spec.details || cell.spec.readable ? !locked : !fixed);
     // Tab passes by what can't be filled yet.
     if (qobject_cast<QLineEdit *>(cell.control) && cell.spec.kind != FieldKind::Text)
-        cell.control->setFocusPolicy(cell.locked ? Qt::ClickFocus : Qt::StrongFocus);
+        cell.control->setFocusPolicy(locked ? Qt::ClickFocus : Qt::StrongFocus);
 }
 
 void Form::setReadOnly(bool readOnly)
@@ -311,8 +347,8 @@ void Form::setShown(const QString &control, bool shown)
         return;
     }
     Cell &one = cell(control);
-    one.shown = shown;
-    one.box->setVisible(shown || one.kept);
+    one.shown = shown || (one.shown && control == m_worked);
+    one.box->setVisible(one.shown || one.kept);
     const bool any = std::any_of(m_cells.begin(), m_cells.end(),
         [&](const Cell &other) { return other.group == one.group && (other.shown || other.kept); });
     one.group->setVisible(any);
@@ -322,8 +358,10 @@ void Form::setNeeded(const QString &control, bool needed)
 {
     if (!m_groups.contains(control)) {
         Cell &one = cell(control);
-        one.kept = !needed && m_typing && !one.box->isHidden();
+        one.emptied = !needed && one.shown && (one.emptied || m_emptying);
+        one.kept = !needed && !one.emptied && m_typing && !one.box->isHidden();
         applyReadOnly(one);
+        needed |= one.emptied;
     }
     setShown(control, needed);
 }
@@ -356,8 +394,11 @@ void Form::focusFirst()
         const bool typed = edit ? !edit->isReadOnly()
             : memo              ? !memo->isReadOnly()
                                 : qobject_cast<QComboBox *>(field) && field->isEnabled();
-        if (typed && isShown(name))
-            return field->setFocus();
+        if (!typed || !isShown(name))
+            continue;
+        if (memo) // where typing goes on; of a line it replaces the text
+            static_cast<QPlainTextEdit *>(field)->moveCursor(QTextCursor::End);
+        return field->setFocus(Qt::TabFocusReason);
     }
 }
 

@@ -30,12 +30,14 @@ public:
     void setLocked(const QString &control, bool locked); // one control, whatever the form allows
     bool isLocked(const QString &control) const { return cell(control).locked; }
     void setShown(const QString &control, bool shown); // with caption and mark; a group without visible fields hides
-    // The same for a field that another one's text makes superfluous: until the next load it keeps its place, locked, so that
-    // nothing moves under the user's fingers.
+    // The same for a field that others make superfluous. Until another row is shown it keeps its place, so that nothing moves
+    // under the user's fingers: locked when something was typed, open when something was emptied, which may be typed anew.
     void setNeeded(const QString &control, bool needed);
     void setCodes(const QString &control, const CodeList &codes); // of a drop-down, where they depend on the data
     void setMandatory(const QString &control, bool mandatory); // the sign, and the accessible description
     void focusFirst(); // where typing starts
+    // The field that the user has changed and is still in, if any: no rule hides or locks it before `left`.
+    const QString &workedIn() const { return m_worked; }
     void markFinding(const QString &control); // points at what names it, in red; an empty name clears it
 
     void setCaption(const QString &control, const QString &caption); // where it depends on the data
@@ -54,6 +56,7 @@ public:
 signals:
     void loaded(); // another row, or the same one anew: no user did this
     void edited(const QString &control);
+    void left(const QString &control); // after the user has changed it: the rules hold for it, too
     void buttonClicked(const QString &control); // the "..." behind a control
 
 private:
@@ -64,11 +67,14 @@ private:
         QLabel *label = nullptr, *mark = nullptr, *counter = nullptr;
         QWidget *button = nullptr;
         Binding *binding = nullptr;
-        bool locked = false, shown = true, kept = false;
+        bool locked = false, shown = true, kept = false, emptied = false;
     };
     void add(const FieldSpec &spec, QWidget *group);
     void fillList(const Cell &cell);
     void count(const Cell &cell);
+    void begin();
+    void follow(const QString &control);
+    void leave(const QString &control);
     void applyReadOnly(const Cell &cell);
     void point(const QString &control, bool at); // at what names it, in red
     const Cell &cell(const QString &control) const;
@@ -79,9 +85,10 @@ private:
     QHash<QString, Cell> m_cells;
     QStringList m_order;
     QHash<QString, QWidget *> m_groups;
-    QString m_finding;
+    QString m_finding, m_worked;
+    qint64 m_row = 0; // that is shown
     bool m_readOnly = false;
-    bool m_typing = false; // since the last load
+    bool m_typing = false, m_emptying = false; // the last change since then
 };
 
 // What a screen reader says of a field that must be filled; set with the other texts of the user's language.

@@ -8,6 +8,7 @@
 #include "vexo/window/vexo_log_vmcm.h"
 
 #include <QPushButton>
+#include <QTest>
 #include <QTreeView>
 
 namespace {
@@ -52,6 +53,21 @@ TEST_F(CarrierInformationTest, AnAgentIsPermanentOrAppointedForATime)
     agent().enter("dbrdgrpTxprtMode", "4");
     EXPECT_TRUE(page().save());
     EXPECT_TRUE(stored(4).isNull("VESSEL_NAME")); // an aeroplane has none
+}
+
+TEST_F(CarrierInformationTest, AnIDThatIsTypedAnewKeepsItsType)
+{
+    agent().enter("wdbedtAgentID", "1");
+    agent().enter("wdbcmbxAgentIDType", "HK");
+    QWidget *id = agent().control("wdbedtAgentID");
+    id->setFocus();
+    QTest::keyClick(id, Qt::Key_End);
+    QTest::keyClick(id, Qt::Key_Backspace);
+    QTest::keyClicks(id, "2");
+    EXPECT_EQ(agent().text("wdbcmbxAgentIDType"), "HK");
+    QTest::keyClick(id, Qt::Key_Backspace);
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(agent().text("wdbcmbxAgentIDType"), "");
 }
 
 TEST_F(CarrierInformationTest, ThereAreAtMostNineAgents)

@@ -135,8 +135,8 @@ void arrangeHouseReferences(RecordPage &page)
     for (int n = 1; n <= houseReferences; ++n) {
         const QString reference = numbered("wdbedtHseRef", n), forwarder = numbered("wFwdr", n);
         form.setCaption(reference, page.editor().title(captions[n - 1]));
-        form.setShown(reference, n <= rows);
-        form.setShown(forwarder, n <= rows);
+        form.setNeeded(reference, n <= rows);
+        form.setNeeded(forwarder, n <= rows);
         form.setLocked(forwarder, !filled.at(n - 1));
         form.setMandatory(forwarder, !form.text(reference).isEmpty() || (n == 1 && consolidation == "True"));
     }
@@ -154,7 +154,7 @@ void arrangeNotifyParties(RecordPage &page)
     }
     const int rows = page.facts().optional || filled.contains(true) ? rowsToShow(filled) : 0;
     for (int n = 1; n <= notifyParties; ++n)
-        page.form().setShown(numbered("wdbedtNotify", n), n <= rows);
+        page.form().setNeeded(numbered("wdbedtNotify", n), n <= rows);
 }
 
 void arrangeConsignment(RecordPage &page)
@@ -170,9 +170,8 @@ void arrangeConsignment(RecordPage &page)
 
     // A place without a code is described in words.
     const QString place = form.text("wdblkpcmbxCHL");
-    const bool unlisted = sameText(place, "XXXX"), typed = unlisted || !form.text("wdbedtCHLDesc").isEmpty();
-    form.setShown("wdbedtCHLDesc", form.isShown("wdblkpcmbxCHL") && typed);
-    form.setShown("edtCHLDesc", form.isShown("wdblkpcmbxCHL") && !typed);
+    const bool unlisted = sameText(place, "XXXX");
+    showEither(form, "wdbedtCHLDesc", "edtCHLDesc", "wdblkpcmbxCHL", unlisted || !form.text("wdbedtCHLDesc").isEmpty());
     form.setMandatory("wdbedtCHLDesc", unlisted);
     const QStringList places = unlisted || place.isEmpty() ? QStringList() : handlingPlaces(place);
     form.setText("edtCHLDesc", places.value(0));

@@ -37,6 +37,13 @@ void dropEstimate(RecordPage &page, Transaction &)
     page.form().setShown("dbchxEstimate", false);
 }
 
+void showEither(Form &form, const QString &typed, const QString &listed, const QString &code, bool isTyped)
+{
+    const bool shown = form.isShown(code);
+    form.setShown(typed, shown && isTyped);
+    form.setShown(listed, shown && !form.isShown(typed)); // which stays while somebody works in it
+}
+
 void arrangePorts(RecordPage &page, std::span<const PortFields> ports)
 {
     Form &form = page.form();
@@ -52,11 +59,9 @@ void arrangePorts(RecordPage &page, std::span<const PortFields> ports)
             listed.exists()      ? listed.text("LOCATION")
                 : code.isEmpty() ? QString()
                                  : words("CAP_NO_PORT"));
-        form.setShown(port.code, shown);
-        form.setShown(port.country, shown && look.countryTyped);
-        form.setShown(port.countryShown, shown && !look.countryTyped);
-        form.setShown(port.place, shown && look.placeTyped);
-        form.setShown(port.placeShown, shown && !look.placeTyped);
+        form.setNeeded(port.code, shown);
+        showEither(form, port.country, port.countryShown, port.code, look.countryTyped);
+        showEither(form, port.place, port.placeShown, port.code, look.placeTyped);
         form.setMandatory(port.country, look.countryMandatory);
         form.setMandatory(port.place, look.placeMandatory);
     }

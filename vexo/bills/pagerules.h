@@ -61,6 +61,8 @@ struct PortFields
 void nameVoyage(RecordPage &page); // what a header's voyage and date are called
 void dropEstimate(RecordPage &page, Transaction &); // before a save: statement 2 always has the actual date
 void arrangePorts(RecordPage &page, std::span<const PortFields> ports);
+// Beside a code: what its list says, or a field for what is typed in place of that.
+void showEither(Form &form, const QString &typed, const QString &listed, const QString &code, bool isTyped);
 void pickPort(RecordPage &page, const QString &control);
 
 QAbstractButton *buttonOf(RecordPage &page, const QString &control); // the "..." behind it

@@ -92,6 +92,7 @@ private:
     void removeDetail(const DetailSpec &detail);
     void removeAllDetails(const DetailSpec &detail);
     void appendEntry(const DetailSpec &detail);
+    void emptyClosed(Form &details);
     void applyReadOnly(bool readOnly) override;
 
     const RecordSpec &m_spec;

@@ -1,3 +1,4 @@
+#include "commkit/buttons.h"
 #include "commkit/captions.h"
 #include "vexo/window/page.h"
 
@@ -70,6 +71,7 @@ RecordPage::RecordPage(MessageWindow &editor, const RecordSpec &spec) : EditorPa
             m_spec.typed(*this, control);
         applyRules();
     });
+    connect(m_form, &Form::left, this, &RecordPage::applyRules);
     watch(m_rows);
     connect(m_form, &Form::buttonClicked, this, [this](const QString &control) {
         if (m_spec.button)
@@ -97,6 +99,7 @@ void RecordPage::addDetail(const DetailSpec &detail)
         button->setObjectName(name);
         button->setAutoDefault(false);
         button->setFocusPolicy(Qt::NoFocus); // Insert and Delete do the same from the grid
+        clickOnce(button);
         connect(button, &QPushButton::clicked, this, [this, &detail, run = verb->second] { (this->*run)(detail); });
         buttons->addWidget(button);
         m_buttons << button;
@@ -126,15 +129,24 @@ void RecordPage::addDetailForm(const DetailSpec &detail)
         ::applyRules(*form, detail.rules, facts);
     };
     connect(form, &Form::loaded, this, arrange);
-    connect(form, &Form::edited, this, [this, form, &detail, arrange](const QString &control) {
+    connect(form, &Form::edited, this, [this, form, arrange](const QString &control) {
         if (m_spec.typed)
             m_spec.typed(*this, control);
         arrange();
-        for (const FieldRule &rule : detail.rules) // what the change has closed says nothing any more
-            if (form->isLocked(rule.control))
-                form->enter(rule.control, {});
+        if (form->workedIn() != control)
+            emptyClosed(*form);
     });
+    connect(form, &Form::left, this, [this, form] { emptyClosed(*form); });
     m_details << form;
+}
+
+// What a change has closed says nothing any more. A field that is typed anew was empty for a moment only.
+void RecordPage::emptyClosed(Form &details)
+{
+    for (const DetailSpec &detail : m_spec.details)
+        for (const FieldRule &rule : &rowsOf(detail) == &details.data() ? detail.rules : std::span<const FieldRule>())
+            if (details.isLocked(rule.control))
+                details.enter(rule.control, {});
 }
 
 void RecordPage::appendDetail(const DetailSpec &detail)
@@ -197,10 +209,14 @@ void RecordPage::removeDetail(const DetailSpec &detail)
     Grid &grid = *m_form->grid(detail.grid);
     if (!details.isActive() || details.isEmpty() || !grid.model().editable)
         return;
-    // A plain list asks nothing: its entries are soon typed again.
-    const auto isEmpty = [&](int row) { return *detail.entry || isEmptyRow(details, detail, row); };
-    if (removeSelected(grid, detail.what, isEmpty))
+    // A plain list asks nothing: its entries are soon typed again. So none is marked then that the next key would take.
+    const bool isPlain = *detail.entry;
+    if (isPlain && !grid.selectionModel()->hasSelection())
+        return;
+    if (removeSelected(grid, detail.what, [&](int row) { return isPlain || isEmptyRow(details, detail, row); }))
         m_rows.touch();
+    if (isPlain)
+        grid.clearSelection();
 }
 
 void RecordPage::openDetail(const DetailSpec &detail)
@@ -288,8 +304,11 @@ bool RecordPage::save()
 {
     try {
         m_form->flush();
-        for (Form *details : std::as_const(m_details))
+        for (Form *details : std::as_const(m_details)) {
             details->flush();
+            if (!details->workedIn().isEmpty())
+                emptyClosed(*details);
+        }
         for (const DetailSpec &detail : m_spec.details) {
             if (*detail.entry) // typed, but not added yet
                 appendEntry(detail);

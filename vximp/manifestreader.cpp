@@ -78,6 +78,8 @@ QVariant stored(const QString &value, const ManifestAttribute &attribute, const 
         // The day that an export writes when there is none.
         return date.isValid() && date != QDate(1899, 12, 30) ? QVariant(clockTime(date)) : QVariant();
     }
+    if (column.key && value.isEmpty()) // blanks alone, which the validation finds
+        return QString("");
     switch (attribute.keep) {
     case Keep::Upper:
     case Keep::Capitals:
@@ -436,7 +438,7 @@ void Reader::keep(const Layout &layout)
         // Equipment, permits and documents without a number leave no row, nor do stores without a type.
         const auto isEmpty = [](const auto &cell) { return cell.second.isNull(); };
         if (element.id == Element::DcType
-                ? m_label.value_or("").isEmpty()
+                ? !m_label
                 : element.parent == Element::Cargo && std::all_of(m_cells.begin(), m_cells.end(), isEmpty))
             return;
         row = records.append();

@@ -7,7 +7,8 @@ using enum Empty;
 
 constexpr ManifestAttribute yesOrNo(const char *name, const char *column, const char *key, Empty empty = Passes)
 {
-    return {name, column, AsWritten, empty, exactly(1), key, oneOf("YN ", false), key}; // a blank is no answer
+    // A blank is no answer, and 0 is No in other systems. Their 1 would be stored as No, too.
+    return {name, column, AsWritten, empty, exactly(1), key, oneOf("YN0 ", false), key};
 }
 
 constexpr ManifestAttribute header[] {

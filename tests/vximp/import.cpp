@@ -294,7 +294,8 @@ TEST_F(ImportTest, BlanksThatFillATextUpAreNoPartOfIt)
     const auto file = [](const char *type) {
         return header({}, type).replace("V12", "V12  ").replace("Star", "Star  ").replace("acme01", "acme01  ")
             + "<Cntr cntrNo=\"C1  \" refrigerated=\" \"/><Master masterRefNo=\"A  \"><Consign cnorName=\"MILL  \"><Cargo "
-              "gdsDesc=\"  TOYS  \"><Eqt cntrNo=\"C1\"/></Cargo></Consign></Master>";
+              "gdsDesc=\"  TOYS  \"><Eqt cntrNo=\"C1\"/></Cargo></Consign></Master>"
+              "<Trml trmlName=\"  \"/><StoreProvision><DcType typeCode=\"  \" qty=\"5\"/></StoreProvision>";
     };
     const ImportResult first = import(file("F"));
     ASSERT_TRUE(first.success) << qPrintable(first.errorLog);
@@ -304,6 +305,8 @@ TEST_F(ImportTest, BlanksThatFillATextUpAreNoPartOfIt)
             + selectRow("M_CNSGNT", {}).text("CNOR_NAME") + "|" + selectRow("M_CARGO", {}).text("GOOD_DESC") + "|";
     };
     EXPECT_EQ(stored(), "Star|C1|MILL|  TOYS|");
+    EXPECT_EQ(countRows("M_TRMNL"), 1); // the validation asks what it is called, and what five of them are
+    EXPECT_EQ(countRows("M_STRDTL", {{"QTY", 5}}), 1);
     EXPECT_EQ(import(file("A")).umr, first.umr);
     finish();
 
@@ -463,7 +466,7 @@ TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)
         {"<Cntr cntrNo=\"1\"/><Cntr cntrNo=\"1\"/>", "REPEATED"},
         {"<Cntr cntrNo=\"1\" refrigerated=\"1\"/>", "CNTR_ATT_REFRIGERATED"},
         {"<Master masterRefNo=\"A\" consolidated=\"1\"/>", "MASTER_ATT_CONSOLIDATED"},
-        {"<Master masterRefNo=\"A\" partShipment=\"0\"/>", "MASTER_ATT_PARTSHIPMENT"},
+        {"<Master masterRefNo=\"A\" partShipment=\"-\" consolidated=\"0\"/>", "MASTER_ATT_PARTSHIPMENT"},
         {"<Master masterRefNo=\"A\" amended=\"1\"/>", "MASTER_ATT_CHECKAMEND"},
         {bill.arg(" transhipment=\"T\""), "CONSIGN_ATT_TRANSHIPMENT"},
         {item.arg(" cntrized=\"1\""), "CARGO_ATT_CNTRIZED"},

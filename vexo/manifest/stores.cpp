@@ -235,13 +235,14 @@ void StoresPage::load(const NodePath &)
     }
 }
 
-// A type that the customs service has withdrawn can't be declared any more. True: some rows are gone.
+// A type that the customs service has withdrawn can't be declared any more, nor can what a file gives no type, which no list
+// shows. True: some rows are gone.
 bool StoresPage::offerRemoval(const Rows &stores)
 {
     const RowIndex types(codeRows("DC_TYPE", {}, "CLASS, CODE"), {"CLASS", "CODE"});
     QList<Where> unknown;
     for (const Row row : stores)
-        if (row.text("GOOD_STATUS") == status() && !row.text("TYPE_CODE").isEmpty()
+        if (row.text("GOOD_STATUS") == status() && (!row.text("TYPE_CODE").isEmpty() || row.text("CLASS").isEmpty())
             && !types.first({row.value("CLASS"), row.value("TYPE_CODE")}).exists())
             unknown << Where {{"CLASS", row.value("CLASS")}, {"STRDTL_ID", row.value("STRDTL_ID")}};
     if (unknown.isEmpty() || std::exchange(m_asked, true))

@@ -148,7 +148,8 @@ void installAuthority(const QByteArray &bytes, const QString &code)
         const Where its {{"CAID", former.text("CAID")}};
         deleteData("SIGN_KEY", Where(its).in("SERIALNO", selectRows("SIGN_KEY", {{"CAID", code}}).values("SERIALNO")));
         const QVariantList keys = selectRows("SIGN_KEY", Where(its).is("PURPOSE", "SIGN")).values("SERIALNO");
-        updateData("CMPY_C", {{"SIGNCA", authorityOf(code)}}, Where().in("SIGNSN", keys));
+        const QVariantList codes {former.text("CAID"), authorityOf(former.text("CAID"))}; // others' keys may have its numbers
+        updateData("CMPY_C", {{"SIGNCA", authorityOf(code)}}, Where().in("SIGNSN", keys).in("SIGNCA", codes));
         updateData("SIGN_KEY", {{"CAID", code}}, its);
         updateData("CA_INFO", {{"DN", {}}, {"FILENAME", {}}}, its);
     }

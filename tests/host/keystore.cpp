@@ -219,12 +219,14 @@ TEST_F(KeyStoreTest, AnAuthorityUnderAWrongCodeTakesItsKeysAlongToTheRightOne)
     KeyIssuer other("D7"), issuer("D4"); // two of one name
     const KeyEntry key = issuer.signingKey("ACME", "Ann", "p"), others = other.signingKey("ACME", "Bob", "p");
     insertData("CMPY_C", {{"SID", "ACME"}, {"SIGNCA", "D4"}, {"SIGNSN", key.serialNumber}});
+    insertData("CMPY_C", {{"SID", "OTHER"}, {"SIGNCA", "HT"}, {"SIGNSN", key.serialNumber}}); // another authority's key
     QFile authority(KeyStore::folder() + selectRow("CA_INFO", {{"CAID", "D4"}}).text("FILENAME"));
     ASSERT_TRUE(authority.open(QIODevice::ReadOnly));
     installAuthority(authority.readAll(), "DS");
     EXPECT_EQ(selectRow("CA_INFO", {{"CAID", "D4"}}).text("DN"), "");
     EXPECT_EQ(selectRow("SIGN_KEY", {{"SERIALNO", key.serialNumber}}).text("CAID"), "DS");
-    EXPECT_EQ(selectRow("CMPY_C", {}).text("SIGNCA"), "DS");
+    EXPECT_EQ(selectRow("CMPY_C", {{"SID", "ACME"}}).text("SIGNCA"), "DS");
+    EXPECT_EQ(selectRow("CMPY_C", {{"SID", "OTHER"}}).text("SIGNCA"), "HT");
     EXPECT_EQ(selectRow("SIGN_KEY", {{"SERIALNO", others.serialNumber}}).text("CAID"), "D7");
     EXPECT_EQ(issuer.signingKey("ACME", "Eva", "p").authority, "DS");
 }

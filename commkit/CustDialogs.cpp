@@ -99,6 +99,13 @@ protected:
             m_reading->begin();
         QDialog::keyPressEvent(event);
     }
+    // Another program may have hidden it until now, and a click that only brings it to the front answers nothing.
+    void changeEvent(QEvent *event) override
+    {
+        if (event->type() == QEvent::ActivationChange && isActiveWindow() && m_reading)
+            m_reading->begin();
+        QDialog::changeEvent(event);
+    }
     void reject() override
     {
         if (escapable)

@@ -75,6 +75,10 @@ TEST(MessageBoxes, AreNotAnsweredByWhatIsPressedWhileTheyComeUp)
         QTest::qWait(600);
         QTest::keyClick(window, 'x');
         press("behind another letter");
+        QTest::qWait(600);
+        QEvent toFront(QEvent::ActivationChange);
+        QCoreApplication::sendEvent(&box, &toFront);
+        press("when it comes back to the front");
         box.close();
     });
     EXPECT_EQ(result, mrCancel);

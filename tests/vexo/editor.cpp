@@ -791,6 +791,11 @@ TEST_F(EditorTest, EnterBehindTheOldNumberGoesOnToTheNewOne)
         type("edtAddLicenceNo", "A1");
         dialog->findChild<QPushButton *>("btbtnChange")->click();
         type("edtOrgLicenceNo", "a1");
+        auto *save = dialog->findChild<QPushButton *>("btbtnSave");
+        QTest::mousePress(save, Qt::LeftButton); // without what was typed
+        EXPECT_TRUE(dialog->findChild<QLineEdit *>("edtOrgLicenceNo")->isVisible());
+        EXPECT_FALSE(save->isDown());
+        QTest::mouseRelease(save, Qt::LeftButton);
         type("edtNewLicenceNo", "");
         EXPECT_EQ(number(), "A1");
         type("edtNewLicenceNo", "B2");

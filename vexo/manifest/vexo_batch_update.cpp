@@ -217,6 +217,9 @@ protected:
         else
             TPopForm::keyPressEvent(event);
     }
+    // A click or a command elsewhere, such as Save, doesn't pass by what was typed: Replace or Close comes first.
+    bool isChanged() const override { return !isBlank(edtOrgLicenceNo->text() + edtNewLicenceNo->text()); }
+    bool leave() override { return false; }
 
 private:
     std::function<void(const QString &old, const QString &number)> m_replace;

@@ -164,17 +164,17 @@ QString takeAnswer(const Record &record)
     const QString before = entry.text("RESPONSE_TYPE"), undelivered = "UD";
     if (before == answer.code)
         return texts("ANSWERED_BEFORE");
-    if (!before.isEmpty() && (before != undelivered || answer.status != gsACK))
+    const MessageKey message = MessageKey::ofLog(entry);
+    const bool latest = isLatest(message, entry);
+    if (!before.isEmpty() && (before != undelivered || answer.status != gsACK || !latest))
         throw texts.error("ANSWERED_OTHERWISE", reference, before, answer.code);
     const QDateTime when = record.has("RESPONSE_DATE") ? record.value("RESPONSE_DATE").toDateTime() : CurrentDT();
     updateData("MSG_LOG", {{"RESPONSE_TYPE", answer.code}, {"RESPONSE_DATE", when}}, interchange);
 
-    const MessageKey message = MessageKey::ofLog(entry);
-    const bool latest = isLatest(message, entry);
     Row header = message.header();
     if (answer.status != gsACK) {
         takeBackAnswers(message, entry);
-    } else if (before == undelivered && latest) { // it has arrived after all
+    } else if (before == undelivered) { // it has arrived after all
         noteAnswers(message, header, entry);
         if (!IsGeneralStatus(gsUndelivered, header.toInt("STATUS"))) {
             keepAcknowledgement(record, entry, header, when);

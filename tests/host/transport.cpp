@@ -385,6 +385,21 @@ TEST_F(Transport, WhoGoesOnWithAMessageThatSeemedUndeliveredAmendsIt)
     EXPECT_TRUE(selectRow("M_MASTER", {}).toBool("AMEND"));
 }
 
+// Then two of one version are on their way: a person decides, and takes back the signature, for example.
+TEST_F(Transport, WhoHasSignedAgainIsAskedWhatAnAcknowledgementMeans)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", 7}});
+    file("EMCM01", "V1", "I1", "A1");
+    EXPECT_TRUE(send());
+    EXPECT_TRUE(receive(answer("I1", "UD")));
+    file("EMCM01", "V1", "I2", "A1");
+    EXPECT_FALSE(receive(answer("I1", "ACK")));
+    EXPECT_EQ(countRows("M_ACK", {{"VERSION", 1}}), 0);
+    deleteData("MSG_LOG", {{"ICR", "I2"}});
+    EXPECT_TRUE(receive(answer("I1", "ACK")));
+    EXPECT_EQ(selectRow("M_CM", {}).toInt("VERSION"), 2);
+}
+
 TEST_F(Transport, EmptyContainersMoveOnWithTheirBills)
 {
     insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S1"}, {"VERSION", 2}, {"STATUS", 7}});

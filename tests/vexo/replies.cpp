@@ -309,6 +309,16 @@ TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
     EXPECT_EQ(acknowledgedFrom(notice), "R2 1");
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("DN_SERIALS"), "A1\nA2\nA3\n");
 
+    // A corrected voucher is acknowledged anew, also from the window of its notice.
+    updateData("M_ACK_DR", {{"STATUS", 15}, {"ACK_DATE", QDate(2026, 5, 14)}}, {});
+    for (const char *table : {"M_DN", "M_RV"})
+        updateData(table, {{"ACKSENT", "I1"}}, {});
+    closeMessageWindows();
+    EXPECT_EQ(acknowledgedFrom(notice), "R2 15");
+    insertData("M_RV", {{"RID", "S1"}, {"ICR", "4"}, {"DN_REFNO", "D1"}, {"SERIAL_NO", "R2"}, {"RECEIVEDDT", CurrentDT()}});
+    EXPECT_EQ(acknowledgedFrom(notice), "R2 1");
+    EXPECT_EQ(selectRow("M_ACK_DR", {}).toDateTime("ACK_DATE").date(), QDate::currentDate());
+
     // What is mended in the profile counts with the next validation, and what customs add to the notice.
     updateData("CMPY_C", {{"NAME", "Two Ltd"}}, {});
     writeRecords("M_DNDTL\n RID S1\n DN_REFNO D1\n SERIALNO A4\n");
@@ -323,6 +333,21 @@ TEST_F(RepliesTest, AResponseNamesTheManifestThatCustomsNameLast)
         writeRecords(QStringLiteral("M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR A%1\n RECEIVEDDT 2026/05/1%1\n").arg(i));
     openResponse({"EMQU01", {"S1", "1"}});
     EXPECT_EQ(selectRow("M_QR", {}).text("UMR"), "A2");
+}
+
+TEST_F(RepliesTest, ACorrectedQuestionIsSeenBeforeItsAnswerIsSigned)
+{
+    const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR A1\n RECEIVEDDT 2026/05/1%1\n";
+    writeRecords(query.arg(1) + " M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS Bags?\n");
+    openResponse({"EMQU01", {"S1", "1"}});
+    MessageWindow *window = openWindow("EMQR01");
+    window->findChild<QPlainTextEdit *>("mQryResponse")->setPlainText("Nine");
+    EXPECT_TRUE(window->page()->save());
+    writeRecords(query.arg(2));
+    updateData("M_GQRMKS", {{"REMARKS", "Boxes?"}}, {});
+    window->validate();
+    EXPECT_EQ(window->findChild<QPlainTextEdit *>("dbmRemarks")->toPlainText(), "Boxes?");
+    EXPECT_EQ(window->findChild<QPlainTextEdit *>("mQryResponse")->toPlainText(), "Nine");
 }
 
 // Whatever has changed in it: a query's answers go out once each.

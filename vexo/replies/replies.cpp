@@ -248,8 +248,13 @@ void openAcknowledgement(const MessageKey &message)
         const Row voucher = message.type == "EMRV01" ? question.header : newest("M_RV", reference);
         MessageWindow *window =
             openReply("EMDR01", question, {{"DN_SERIALS", serialsOf(reference)}, {"RV_SERIAL", voucher.value("SERIAL_NO")}});
-        if (window && !window->isReadOnly())
-            takeIn(*window, voucher, question.header.text("ACKSENT").isEmpty());
+        if (!window || window->isReadOnly())
+            return;
+        // Either may have been corrected since.
+        const Row notice = newest("M_DN", reference),
+                  last = newest("M_RV", Where(reference).is("SERIAL_NO", voucher.value("SERIAL_NO")));
+        const auto isNew = [](const Row &one) { return one.exists() && one.text("ACKSENT").isEmpty(); };
+        takeIn(*window, voucher, isNew(notice) || (voucher.exists() && isNew(last)));
     });
 }
 

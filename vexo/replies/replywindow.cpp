@@ -21,7 +21,15 @@ ReplyWindow::ReplyWindow(const MessageKey &reply, const RecordSpec &page, Find f
 
 void ReplyWindow::reload()
 {
-    m_answered->showMessages(m_find(message()));
+    m_shown = m_find(message());
+    m_answered->showMessages(m_shown);
     m_answered->setVisible(m_answered->count() > 0);
     FormWindow::reload();
+}
+
+// Customs may have corrected what it answers: nobody is to sign without having seen that.
+void ReplyWindow::validated()
+{
+    if (m_find(message()) != m_shown)
+        reload();
 }

@@ -13,8 +13,10 @@ public:
     void reload() override;
 
 protected:
+    void validated() override;
     MessagePages *m_answered;
 
 private:
     const Find m_find;
+    QList<MessageKey> m_shown;
 };

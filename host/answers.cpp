@@ -77,10 +77,11 @@ void reopen(const Where &response)
 
 // Answers in words go out once, with the interchange that they were signed for. Until version 1.0 nobody noted which. The response
 // can be signed again for one that customs lack.
-void markSubmitted(const MessageKey &response, const QVariant &interchange, bool submitted)
+void markSubmitted(const MessageKey &response, const Row &entry, bool submitted)
 {
+    const QVariant interchange = entry.value("ICR");
     const Where answers = response.where().isNot("QRY_RESPONSE", "");
-    const bool noted = countRows("M_QRDTL", Where(answers).is("ICR", interchange));
+    const bool noted = !entry.text("RESPONSE_TYPE").isEmpty() || countRows("M_QRDTL", Where(answers).is("ICR", interchange));
     updateData("M_QRDTL", {{"SUBMITTED", submitted}, {"ICR", interchange}},
         Where(answers).is("SUBMITTED", !submitted).is("ICR", noted ? interchange : QVariant()));
     if (countRows("M_QRDTL", Where(answers).is("SUBMITTED", false)))
@@ -94,7 +95,7 @@ void markSubmitted(const MessageKey &response, const QVariant &interchange, bool
 void noteAnswers(const MessageKey &message, const Row &header, const Row &entry)
 {
     if (message.type == "EMQR01")
-        markSubmitted(message, entry.value("ICR"), true);
+        markSubmitted(message, entry, true);
     const QVariant editor = header.value(header.isNull("MODIFIEDUID") ? "CREATEDUID" : "MODIFIEDUID");
     for (const Received &answered : answeredBy(message, header)) {
         const QString table = answered.type.table;
@@ -120,7 +121,7 @@ void takeBackAnswers(const MessageKey &message, const Row &entry)
 {
     const QVariant interchange = entry.value("ICR");
     if (message.type == "EMQR01")
-        markSubmitted(message, interchange, false);
+        markSubmitted(message, entry, false);
     const QVariantList refused = message.type == "EMQR01"
         ? selectRows("MSG_LOG", message.inLog().compare("UR", "<=", entry.value("UR"))).values("ICR")
         : QVariantList {interchange};

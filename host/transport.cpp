@@ -137,13 +137,12 @@ void keepAcknowledgement(const Record &record, const Row &entry, const Row &head
 }
 
 // Who has gone on with a message that seemed undelivered goes on with an amendment. Nobody knows any more what of it customs have,
-// so all of it counts as changed.
+// so all of it counts as changed, and its answers go out with the next version.
 void keepEdits(const MessageKey &message)
 {
     const MessageType &type = messageType(message.type);
-    if (!Catalogue::instance().table(type.table).history)
-        return;
     TVexo_common::recordTransmission(message);
+    deleteData(message.table("QRYDTL") + "_HISTORY", message.where().is("VERSION", message.header().toInt("VERSION") - 1));
     changeStatus(type.table, SetGenStatus(gsPrepared, 0), generalStatus, message.where());
     if (message.type == "EMCM01")
         for (const char *table : {"M_MASTER", "M_CNSGNT", "M_CARGO"})
@@ -175,10 +174,14 @@ QString takeAnswer(const Record &record)
     if (answer.status != gsACK) {
         takeBackAnswers(message, entry);
     } else if (before == undelivered) { // it has arrived after all
-        noteAnswers(message, header, entry);
-        if (!IsGeneralStatus(gsUndelivered, header.toInt("STATUS"))) {
+        const bool edited = !IsGeneralStatus(gsUndelivered, header.toInt("STATUS")),
+                   amends = Catalogue::instance().table(messageType(message.type).table).history;
+        if (!edited || !amends)
+            noteAnswers(message, header, entry);
+        if (edited) {
             keepAcknowledgement(record, entry, header, when);
-            keepEdits(message);
+            if (amends)
+                keepEdits(message);
             return texts(answer.text, message.type, nameOf(message));
         }
         changeStatus(messageType(message.type).table, sentStatus(0), generalStatus, message.where());

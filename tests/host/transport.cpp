@@ -374,15 +374,38 @@ TEST_F(Transport, AnAcknowledgementCoversWhatItNames)
 TEST_F(Transport, WhoGoesOnWithAMessageThatSeemedUndeliveredAmendsIt)
 {
     insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", 7}});
+    EXPECT_TRUE(receive("M_GQUERY\n RID S1\n ICR G1\n QUERY_REF_NO Q1\n UMR A1\n"));
     insertData("M_MASTER", {{"UMR", "A1"}, {"MASTER_ID", 1}});
     file("EMCM01", "V1", "I1", "A1");
     EXPECT_TRUE(send());
     EXPECT_TRUE(receive(answer("I1", "UD")));
-    updateData("M_CM", {{"STATUS", 3}}, {});
+    updateData("M_CM", {{"STATUS", 3 | esQueried}}, {});
+    insertData("M_REF", {{"UMR", "A1"}, {"REF_NO", "Q1"}, {"RESPONSE_IND", "Q"}});
+    insertData("M_QRYDTL", {{"UMR", "A1"}, {"QUERY_REF_NO", "Q1"}, {"QUERY_ITEMNO", 1}, {"RESPONSE", "Nine"}});
     EXPECT_TRUE(receive(answer("I1", "ACK")));
     EXPECT_EQ(selectRow("M_CM", {}).toInt("VERSION"), 2);
-    EXPECT_EQ(status("M_CM"), 1);
+    EXPECT_EQ(status("M_CM"), 1 | esQueried);
     EXPECT_TRUE(selectRow("M_MASTER", {}).toBool("AMEND"));
+    EXPECT_EQ(status("M_GQUERY"), 0); // nobody has sent the answer yet
+    updateData("M_CM", {{"STATUS", 7}}, {});
+    file("EMCM01", "V1", "I2", "A1");
+    EXPECT_TRUE(send());
+    EXPECT_EQ(status("M_GQUERY"), esReplied);
+}
+
+TEST_F(Transport, AnAnswerThatWasChangedSinceIsStillToBeSent)
+{
+    insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 7}});
+    for (int item : {1, 2})
+        insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"QUERY_ITEMNO", item}, {"QRY_RESPONSE", "Nine"}});
+    file("EMQR01", "Q1", "I1");
+    EXPECT_TRUE(send());
+    EXPECT_TRUE(receive(answer("I1", "UD")));
+    updateData("M_QR", {{"STATUS", 3}}, {});
+    updateData("M_QRDTL", {{"QRY_RESPONSE", "Ten"}, {"ICR", {}}}, {{"QUERY_ITEMNO", 1}}); // as its window does
+    EXPECT_TRUE(receive(answer("I1", "ACK")));
+    EXPECT_EQ(selectRows("M_QRDTL", {{"SUBMITTED", false}}).values("QUERY_ITEMNO"), QVariantList({1}));
+    EXPECT_EQ(status("M_QR"), 3);
 }
 
 // Then two of one version are on their way: a person decides, and takes back the signature, for example.

@@ -201,7 +201,7 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
     }
 
     // What the user drops isn't saved with the next change; an answer that was sent is a new one when it changes.
-    updateData("M_QRDTL", {{"SUBMITTED", true}}, {});
+    updateData("M_QRDTL", {{"SUBMITTED", true}, {"ICR", "I1"}}, {});
     window->reload();
     answer->setPlainText("Pears");
     window->page()->cancel();
@@ -211,6 +211,7 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
     EXPECT_EQ(countRows("M_QRDTL"), 1);
     EXPECT_EQ(selectRow("M_QRDTL", {}).text("QRY_RESPONSE"), "Plums");
     EXPECT_FALSE(selectRow("M_QRDTL", {}).toBool("SUBMITTED"));
+    EXPECT_TRUE(selectRow("M_QRDTL", {}).isNull("ICR"));
 
     // What a failure at the last step takes back is saved with the next try.
     items->setCurrentRow(0);

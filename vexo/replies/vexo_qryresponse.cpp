@@ -175,6 +175,7 @@ void TfrmQryResponse::typed()
             m_answers.append({{"REF_NO", message().values.first()}, {"SID", message().values.last()}, {"QUERY_ITEMNO", number}});
         m_answers.setText("QRY_RESPONSE", answer);
         m_answers.setValue("SUBMITTED", false);
+        m_answers.setValue("ICR", {}); // what went out with that one was another answer
     } else if (there) {
         m_answers.remove();
     }

@@ -321,9 +321,9 @@ void Form::applyReadOnly(const Cell &cell)
         grid->setEditable(!fixed);
     if (cell.button)
         cell.button->setEnabled(cell.spec.details || cell.spec.readable ? !locked : !fixed);
-    // Tab passes by what can't be filled yet.
+    // Tab passes by what can't be filled now.
     if (qobject_cast<QLineEdit *>(cell.control) && cell.spec.kind != FieldKind::Text)
-        cell.control->setFocusPolicy(locked ? Qt::ClickFocus : Qt::StrongFocus);
+        cell.control->setFocusPolicy(locked || cell.kept ? Qt::ClickFocus : Qt::StrongFocus);
 }
 
 void Form::setReadOnly(bool readOnly)

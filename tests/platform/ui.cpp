@@ -804,6 +804,7 @@ TEST_F(FormTest, WhatATypedTextMakesSuperfluousKeepsItsPlace)
     QTest::keyClicks(port, "NL");
     EXPECT_TRUE(port->isVisible());
     EXPECT_EQ(port->text(), "");
+    EXPECT_EQ(port->focusPolicy(), Qt::ClickFocus); // Tab passes by
     EXPECT_EQ(version->mapTo(&page, QPoint()), before);
     form.load();
     form.setNeeded("wLastPort", false);

@@ -412,6 +412,8 @@ void Grid::follow()
     m_following = true;
     const bool isNowhere = m_column < 0 || isColumnHidden(m_column);
     setCurrentIndex(m_model->index(m_rows->recNo(), isNowhere ? firstColumn() : m_column));
+    if (selectionMode() == ExtendedSelection) // alone, also while Ctrl is held for Ctrl+S
+        selectionModel()->select(currentIndex(), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     m_following = false;
 }
 

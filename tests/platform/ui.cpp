@@ -1039,6 +1039,12 @@ TEST_F(FormTest, AClickBesideTheRowsLeavesThemSelected)
     EXPECT_EQ(click(row(2)), 1);
     EXPECT_EQ(click(below), 1);
 
+    // A save by Ctrl+S that refuses a row leads to that one alone.
+    QTest::keyPress(page.windowHandle(), Qt::Key_Control, Qt::ControlModifier);
+    documents.setRecNo(0);
+    QTest::keyRelease(page.windowHandle(), Qt::Key_Control);
+    EXPECT_EQ(grid.selectionModel()->selectedRows().size(), 1);
+
     // Nor does the current row go with the column in which it was clicked.
     constexpr GridColumn more[] = {{"DOC_REF", "", 10}, {"SD_ID", "", 10}};
     const auto show = [&](std::span<const GridColumn> shown) {

@@ -2,6 +2,7 @@
 #include "platform/ui/input.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QScopedValueRollback>
 
 // What the field says nothing of, its column does.
@@ -156,6 +157,8 @@ void Binding::flush()
     const bool isDate = m_spec.kind == FieldKind::Date;
     if (isDate || !m_rules.fits(text())) {
         m_control->setFocus();
+        if (auto *line = qobject_cast<QLineEdit *>(m_control); line && !isDate)
+            line->selectAll(); // "30" replaces "24,5", and doesn't make 24530 of it
         throw userError(isDate ? "NO_DATE" : "NO_NUMBER", text());
     }
     m_data->setText(m_spec.column, "0");

@@ -357,7 +357,8 @@ void Grid::keepTyping(const std::function<void()> &save)
     commitData(openCell());
     const auto *line = qobject_cast<QLineEdit *>(openCell());
     const QString typed = line ? line->text() : QString();
-    const bool replaces = !line || line->selectedText() == typed;
+    const bool refused = line && !m_rows->unfinished(m_model->column(currentIndex().column()).column).isEmpty();
+    const bool replaces = !line || refused || line->selectedText() == typed;
     const int caret = line ? line->cursorPosition() : 0, column = currentIndex().column();
     const QVariant stored = currentIndex().data(Qt::EditRole);
     const qint64 row = m_rows->bookmark();

@@ -473,6 +473,8 @@ TEST_F(FormTest, WhatIsNoValueStaysInItsRowUnstored)
         EXPECT_EQ(type(name, typed), typed);
         EXPECT_TRUE(data.isNull(column));
         EXPECT_TRUE(data.isChanged());
+        EXPECT_THROW(form.flush(), Error);
+        EXPECT_EQ(control<QLineEdit>(name)->selectedText(), column == QString("VERSION") ? typed : "");
         data.last();
         EXPECT_NE(form.text(name), typed);
         EXPECT_THROW(data.updateBatch(), Error);

@@ -266,7 +266,7 @@ void complete(const MessageType &type, Record &record)
     }
 }
 
-QString takeMessage(const MessageType &type, Record record, bool archive)
+QString takeMessage(const MessageType &type, Record record)
 {
     requireFamily(record, record.table->family);
     for (const char *column : {"RID", "ICR", type.reference})
@@ -279,8 +279,6 @@ QString takeMessage(const MessageType &type, Record record, bool archive)
         record.fields.removeIf([&](const auto &field) { return field.first == QLatin1String(ours); });
     record.set("STATUS", 0);
     record.set("DELETED", false);
-    if (archive) // they go on with what lies there
-        TVexo_common::restoreRelated(type, {{record.value("RID"), record.value(type.reference)}});
     complete(type, record);
 
     if (*type.indicator)
@@ -296,15 +294,44 @@ QString takeMessage(const MessageType &type, Record record, bool archive)
     return texts("RECEIVED", QString(type.code), header.text(type.reference));
 }
 
-QString take(const Record &record, bool archive)
+// The type of a message that customs send, if it is one.
+const MessageType *receivedType(const Record &record)
+{
+    for (const MessageType &type : messageTypes())
+        if (!type.outgoing && record.table && record.table->name == QLatin1String(type.table))
+            return &type;
+    return nullptr;
+}
+
+// Customs go on with what lies in the archive under the same references, so it comes back first. What they want doesn't wait for
+// an archive that can't be read: its user restores the rest later.
+void fetchArchived(const std::vector<Record> &records, const Output &report)
+{
+    QMap<QString, QList<QVariantList>> references; // by type
+    for (const Record &record : records)
+        if (const MessageType *type = receivedType(record))
+            references[type->code] << QVariantList {record.value("RID"), record.value(type->reference)};
+    if (references.isEmpty() || !Archive::exists())
+        return;
+    try {
+        const Archive archive;
+        Transaction transaction;
+        for (const auto &[code, some] : references.asKeyValueRange())
+            TVexo_common::restoreRelated(messageType(code), some);
+        transaction.commit();
+    } catch (const Error &error) {
+        report(texts("NO_ARCHIVE", error.text()));
+    }
+}
+
+QString take(const Record &record)
 {
     if (!record.fault.isEmpty())
         throw Error(record.fault);
     if (record.table->name == "MSG_LOG")
         return takeAnswer(record);
-    for (const MessageType &type : messageTypes())
-        if (!type.outgoing && record.table->name == QLatin1String(type.table))
-            return takeMessage(type, record, archive);
+    if (const MessageType *type = receivedType(record))
+        return takeMessage(*type, record);
     throw texts.error("NO_MESSAGE", record.table->name);
 }
 
@@ -364,12 +391,10 @@ bool receiveFile(const QString &path, const Output &report)
     const auto name = [&](const Record &record) {
         return record.table ? path + ": " + record.table->name + " " + record.value("ICR").toString() : path;
     };
-    std::optional<Archive> archive;
-    if (Archive::exists())
-        archive.emplace();
-    return forEach(records, report, name, [&](const Record &record) {
+    fetchArchived(records, report);
+    return forEach(records, report, name, [](const Record &record) {
         Transaction transaction;
-        const QString outcome = take(record, archive.has_value());
+        const QString outcome = take(record);
         transaction.commit();
         return outcome;
     });

@@ -254,17 +254,29 @@ TEST_F(Transport, CustomsGoOnWithWhatLiesInTheArchive)
 {
     insertRows("M_CM", {"UMR", "SID", "STATUS"}, {{"A1", "S1", acknowledged}, {"A2", "S1", acknowledged}});
     const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR %2\n M_GQRMKS\n  QUERY_ITEMNO 1\n";
-    EXPECT_TRUE(receive(query.arg("G1", "A1")));
-    {
+    const auto putAway = [] {
         const Archive archive;
         copyMessages({"M_GQUERY", {{"RID", "S1"}}}, {}, {.archive = Archive::name});
         deleteMessages({"M_GQUERY", {{"RID", "S1"}}});
-    }
+    };
+    EXPECT_TRUE(receive(query.arg("G1", "A1")));
+    putAway();
     EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), esQueried);
     EXPECT_TRUE(receive(query.arg("G2", "A2")));
     EXPECT_EQ(countRows("M_GQUERY"), 2);
     EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), acknowledged);
     EXPECT_EQ(status("M_CM", {{"UMR", "A2"}}), esQueried);
+
+    updateData("M_GQUERY", {{"STATUS", esReplied}}, {});
+    putAway();
+    EXPECT_TRUE(receive(query.arg("G2", "A2"))); // once more
+    EXPECT_EQ(status("M_GQUERY", {{"ICR", "G2"}}), esReplied);
+    if (Connection::instance().isServer())
+        return;
+    EXPECT_EQ(saveFile(Archive::fileBeside(Connection::instance().file()), "damaged"), "");
+    EXPECT_TRUE(receive(query.arg("G3", "A1")));
+    EXPECT_EQ(lines.size(), 2); // one says so
+    EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), esQueried);
 }
 
 // Each version repeats the answers of those before it.

@@ -216,18 +216,37 @@ static void renewMarks()
 // that customs have, and let "Query outstanding" and "Detained" stand for good.
 static void renewReplies()
 {
-    for (const MessageType &type : messageTypes())
-        if (*type.indicator)
-            Connection::instance().run(QStringLiteral(
-                "UPDATE %1 SET ACKSENT = (SELECT L.ICR FROM MSG_LOG L WHERE L.SID = %1.RID AND L.TXMISSIONDT IS NOT NULL"
-                " AND COALESCE(L.RESPONSE_TYPE, '') IN ('', 'ACK') AND (L.MSG_ID = 'EMQR01' AND L.REF_NO = %1.%2"
-                " OR L.MSG_ID = 'EMCM01' AND L.UXR IN (SELECT UMR FROM M_REF R WHERE R.REF_NO = %1.%2)"
-                " OR L.MSG_ID = 'EMMT01' AND L.REF_NO IN (SELECT CAST(ID AS TEXT) FROM DELTA_REF R WHERE R.REF_NO = %1.%2))"
-                " ORDER BY COALESCE(L.RESPONSE_TYPE, '') DESC, L.UR DESC LIMIT 1)"
-                " WHERE (STATUS & %3) <> 0 AND COALESCE(ACKSENT, '') = ''")
-                                           .arg(type.table, type.reference)
-                                           .arg(esReplied));
-    updateData("M_ACK", {{"VERSION", {}}}, Where {{"VERSION", 1}}.raw("UMR IN (SELECT UMR FROM M_CM WHERE VERSION = 1)"));
+    Connection &db = Connection::instance();
+    for (const MessageType &type : messageTypes()) {
+        if (!*type.indicator)
+            continue;
+        db.run(QStringLiteral(
+            "UPDATE %1 SET ACKSENT = (SELECT L.ICR FROM MSG_LOG L WHERE L.SID = %1.RID AND L.TXMISSIONDT IS NOT NULL"
+            " AND COALESCE(L.RESPONSE_TYPE, '') IN ('', 'ACK') AND (L.MSG_ID = 'EMQR01' AND L.REF_NO = %1.%2"
+            " OR L.MSG_ID = 'EMCM01' AND L.UXR IN (SELECT UMR FROM M_REF R WHERE R.REF_NO = %1.%2)"
+            " OR L.MSG_ID = 'EMMT01' AND L.REF_NO IN (SELECT CAST(ID AS TEXT) FROM DELTA_REF R WHERE R.REF_NO = %1.%2))"
+            " AND L.UR > COALESCE((SELECT MIN(G.UR) FROM MSG_LOG G WHERE G.SID = 'GOVERNMENT' AND G.RID = %1.RID"
+            " AND G.ICR = %1.ICR), 0) ORDER BY COALESCE(L.RESPONSE_TYPE, '') DESC, L.UR DESC LIMIT 1)"
+            " WHERE (STATUS & %3) <> 0 AND COALESCE(ACKSENT, '') = ''")
+                   .arg(type.table, type.reference)
+                   .arg(esReplied));
+        // A response that is ready may answer what customs have changed since: its user looks at it again.
+        const Where responses {{"RESPONSE_IND", type.indicator}};
+        const QString asked =
+            QStringLiteral("FROM %1 Q WHERE Q.RID = M_QR.SID AND Q.%2 = M_QR.REF_NO").arg(type.table, type.reference);
+        TVexo_common::ChangeStatus("M_QR", 0, SetGenStatus(gsCompleted, 0),
+            Where(responses).raw("(STATUS & 12) = 0 AND EXISTS (SELECT 1 " + asked
+                + " AND Q.RECEIVEDDT > COALESCE(M_QR.MODIFIEDDT, M_QR.CREATEDDT))"));
+        if (const Where ours = Where(responses).raw("UMR IN (SELECT Q.UMR " + asked + ")");
+            Catalogue::instance().table(type.table).has("UMR"))
+            db.run("UPDATE M_QR SET UMR = (SELECT Q.UMR " + asked + " ORDER BY Q.RECEIVEDDT DESC, Q.ICR DESC LIMIT 1)"
+                    + ours.clause(),
+                ours.values());
+    }
+    // Of a manifest's first version customs have acknowledged the last one.
+    updateData("M_ACK", {{"VERSION", {}}},
+        Where {{"VERSION", 1}}.raw("(UMR IN (SELECT UMR FROM M_CM WHERE VERSION = 1) OR EXISTS (SELECT 1 FROM M_ACK B"
+                                   " WHERE B.UMR = M_ACK.UMR AND B.VERSION = 1 AND B.ACK_DATE > M_ACK.ACK_DATE))"));
     TVexo_common::renewGovtStatus(
         messageType("EMCM01"), Where().raw(QStringLiteral("(STATUS & %1) <> 0").arg(esQueried | esDetained)));
 }

@@ -217,19 +217,23 @@ static void renewMarks()
 static void renewReplies()
 {
     Connection &db = Connection::instance();
+    const QString answers =
+        "SELECT * FROM MSG_LOG WHERE MSG_ID = 'EMQR01' AND REF_NO = %1.%2 UNION ALL"
+        " SELECT * FROM MSG_LOG WHERE MSG_ID = 'EMCM01' AND UXR IN (SELECT UMR FROM M_REF R WHERE R.REF_NO = %1.%2)"
+        " UNION ALL SELECT * FROM MSG_LOG WHERE MSG_ID = 'EMMT01'"
+        " AND REF_NO IN (SELECT CAST(ID AS CITEXT) FROM DELTA_REF R WHERE R.REF_NO = %1.%2)";
     for (const MessageType &type : messageTypes()) {
         if (!*type.indicator)
             continue;
         db.run(QStringLiteral(
-            "UPDATE %1 SET ACKSENT = (SELECT L.ICR FROM MSG_LOG L WHERE L.SID = %1.RID AND L.TXMISSIONDT IS NOT NULL"
-            " AND COALESCE(L.RESPONSE_TYPE, '') IN ('', 'ACK') AND (L.MSG_ID = 'EMQR01' AND L.REF_NO = %1.%2"
-            " OR L.MSG_ID = 'EMCM01' AND L.UXR IN (SELECT UMR FROM M_REF R WHERE R.REF_NO = %1.%2)"
-            " OR L.MSG_ID = 'EMMT01' AND L.REF_NO IN (SELECT CAST(ID AS TEXT) FROM DELTA_REF R WHERE R.REF_NO = %1.%2))"
-            " AND L.UR > COALESCE((SELECT MIN(G.UR) FROM MSG_LOG G WHERE G.SID = 'GOVERNMENT' AND G.RID = %1.RID"
-            " AND G.ICR = %1.ICR), 0) ORDER BY COALESCE(L.RESPONSE_TYPE, '') DESC, L.UR DESC LIMIT 1)"
-            " WHERE (STATUS & %3) <> 0 AND COALESCE(ACKSENT, '') = ''")
-                   .arg(type.table, type.reference)
-                   .arg(esReplied));
+            "UPDATE %1 SET ACKSENT = (SELECT S.ICR FROM (%3) S WHERE S.SID = %1.RID AND S.TXMISSIONDT IS NOT NULL"
+            " AND COALESCE(S.RESPONSE_TYPE, '') IN ('', 'ACK') AND S.UR > COALESCE((SELECT MIN(G.UR) FROM MSG_LOG G"
+            " WHERE G.SID = 'GOVERNMENT' AND G.RID = %1.RID AND G.ICR = %1.ICR), 0)"
+            " ORDER BY COALESCE(S.RESPONSE_TYPE, '') DESC, S.UR DESC LIMIT 1)"
+            " WHERE (STATUS & %2) <> 0 AND COALESCE(ACKSENT, '') = ''")
+                   .arg(type.table)
+                   .arg(esReplied)
+                   .arg(answers.arg(type.table, type.reference)));
         // A response that is ready may answer what customs have changed since: its user looks at it again.
         const Where responses {{"RESPONSE_IND", type.indicator}};
         const QString asked =
@@ -243,10 +247,9 @@ static void renewReplies()
                     + ours.clause(),
                 ours.values());
     }
-    // Of a manifest's first version customs have acknowledged the last one.
     updateData("M_ACK", {{"VERSION", {}}},
-        Where {{"VERSION", 1}}.raw("(UMR IN (SELECT UMR FROM M_CM WHERE VERSION = 1) OR EXISTS (SELECT 1 FROM M_ACK B"
-                                   " WHERE B.UMR = M_ACK.UMR AND B.VERSION = 1 AND B.ACK_DATE > M_ACK.ACK_DATE))"));
+        Where {{"VERSION", 1}}.raw("(UMR IN (SELECT UMR FROM M_CM WHERE VERSION = 1) OR (UMR, ACK_DATE) IN"
+                                   " (SELECT UXR, RESPONSE_DATE FROM MSG_LOG WHERE RESPONSE_TYPE IN ('AE', 'SE', 'UD')))"));
     TVexo_common::renewGovtStatus(
         messageType("EMCM01"), Where().raw(QStringLiteral("(STATUS & %1) <> 0").arg(esQueried | esDetained)));
 }

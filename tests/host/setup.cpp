@@ -80,6 +80,28 @@ TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionS
 }
 
 // Nobody has to open the options for that.
+// Customs have asked twice: an answer to their first question says nothing to the second one, which is about another manifest.
+TEST_F(Installation, AnUpgradeKnowsWhichAnswersStand)
+{
+    setUpDatabase();
+    const QDateTime asked(QDate(2026, 1, 2), {}), answered = asked.addDays(1), askedAgain = asked.addDays(2);
+    insertRows("M_GQUERY", {"RID", "ICR", "QUERY_REF_NO", "UMR", "STATUS", "RECEIVEDDT"},
+        {{"S1", "G1", "Q1", "A1", esReplied, asked}, {"S1", "G2", "Q1", "A2", esReplied, askedAgain}});
+    insertRows("MSG_LOG", {"SID", "RID", "MSG_ID", "REF_NO", "ICR", "TXMISSIONDT", "RESPONSE_TYPE"},
+        {{"GOVERNMENT", "S1", "EMQU01", "Q1", "G1", QVariant(), QVariant()},
+            {"S1", QVariant(), "EMQR01", "Q1", "I1", answered, "ACK"},
+            {"GOVERNMENT", "S1", "EMQU01", "Q1", "G2", QVariant(), QVariant()}});
+    insertData(
+        "M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"UMR", "A1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 3}, {"MODIFIEDDT", answered}});
+    HostData().setParameter("SYSTEM", "DATA_VERSION", "1");
+    setUpDatabase();
+    EXPECT_EQ(selectRow("M_GQUERY", {{"ICR", "G1"}}).text("ACKSENT"), "I1");
+    EXPECT_EQ(selectRow("M_GQUERY", {{"ICR", "G2"}}).text("ACKSENT"), "");
+    const Row response = selectRow("M_QR", {{"REF_NO", "Q1"}});
+    EXPECT_EQ(response.text("UMR"), "A2");
+    EXPECT_EQ(response.toInt("STATUS"), 1); // to be looked at again
+}
+
 TEST_F(Installation, HoldsWhatTheServiceProvidersProgramReads)
 {
     setUpDatabase();

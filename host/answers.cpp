@@ -175,9 +175,9 @@ void reopenAnswers(const MessageType &type, const Record &question)
     const Where response {{"REF_NO", reference}, {"SID", company}};
     if (moves)
         updateData("M_QR", {{"UMR", UMR}}, Where(response).in("UMR", before.values("UMR")));
-    const Where outdated = Where(response).in("QUERY_ITEMNO", changed);
-    if (updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}}, outdated) || moves)
-        reopen(response);
+    const bool outdated = updateData(
+        "M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}}, Where(response).in("QUERY_ITEMNO", changed));
+    reopen(outdated || moves ? response : Where(response).raw("(STATUS & 8) = 0")); // what was sent says nothing of a new item
     if (before.isEmpty()) // a manifest may have come with its answer first
         return;
     for (const char *code : {"EMCM01", "EMMT01"}) {

@@ -353,6 +353,9 @@ TEST_F(Transport, WhatCustomsChangeTakesBackTheValidationOfItsAnswer)
         EXPECT_EQ(status("M_QR"), left) << icr;
         EXPECT_EQ(selectRow("M_QR", {}).text("UMR"), umr);
     }
+    updateData("M_QR", {{"STATUS", 3}}, {});
+    EXPECT_TRUE(receive(query.arg("G51", "A2", "Whose").replace("ITEMNO 1", "ITEMNO 2"))); // besides
+    EXPECT_EQ(status("M_QR"), 1);
     updateData("M_QR", {{"STATUS", 7}}, {}); // it waits in the outbox
     file("EMQR01", "Q1", "I0");
     EXPECT_TRUE(receive(query.arg("G55", "A1", "Pallets")));

@@ -173,7 +173,7 @@ QString takeAnswer(const Record &record)
     Row header = message.header();
     if (answer.status != gsACK) {
         takeBackAnswers(message, entry);
-    } else if (before == undelivered) { // it has arrived after all
+    } else if (before == undelivered && header.exists()) { // it has arrived after all
         const bool edited = !IsGeneralStatus(gsUndelivered, header.toInt("STATUS")),
                    amends = Catalogue::instance().table(messageType(message.type).table).history;
         if (!edited || !amends)

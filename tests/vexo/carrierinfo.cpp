@@ -70,6 +70,19 @@ TEST_F(CarrierInformationTest, AnIDThatIsTypedAnewKeepsItsType)
     EXPECT_EQ(agent().text("wdbcmbxAgentIDType"), "");
 }
 
+TEST_F(CarrierInformationTest, ACommandThatLeavesNoFieldEmptiesWhatIsClosed)
+{
+    QWidget *mode = agent().control("dbrdgrpTxprtMode");
+    mode->setFocus();
+    QTest::keyClick(mode, Qt::Key_4); // an aeroplane
+    EXPECT_EQ(agent().text("dbrdgrpTxprtMode"), "4");
+    window->findChild<QPushButton *>("btbtnAgentAdd")->click();
+    agent().enter("wdbedtAgentName", "B");
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(stored(4).text("TXPRT_MODE"), "4");
+    EXPECT_TRUE(stored(4).isNull("VESSEL_NAME"));
+}
+
 TEST_F(CarrierInformationTest, ThereAreAtMostNineAgents)
 {
     const MessageAnswers answers;

@@ -149,6 +149,16 @@ void RecordPage::emptyClosed(Form &details)
                 details.enter(rule.control, {});
 }
 
+// Before another row or a save, though the user is still in a field.
+void RecordPage::finishDetails()
+{
+    for (Form *details : std::as_const(m_details)) {
+        details->flush();
+        if (!details->workedIn().isEmpty())
+            emptyClosed(*details);
+    }
+}
+
 void RecordPage::appendDetail(const DetailSpec &detail)
 {
     DataSet &details = rowsOf(detail);
@@ -159,8 +169,7 @@ void RecordPage::appendDetail(const DetailSpec &detail)
         return appendEntry(detail);
     try {
         grid->flush();
-        for (Form *form : std::as_const(m_details))
-            form->flush();
+        finishDetails(); // a click on the button leaves no field
         if (detail.most && details.recordCount() >= detail.most)
             throw m_editor.texts.error(detail.full);
         // An empty row is filled first.
@@ -304,11 +313,7 @@ bool RecordPage::save()
 {
     try {
         m_form->flush();
-        for (Form *details : std::as_const(m_details)) {
-            details->flush();
-            if (!details->workedIn().isEmpty())
-                emptyClosed(*details);
-        }
+        finishDetails();
         for (const DetailSpec &detail : m_spec.details) {
             if (*detail.entry) // typed, but not added yet
                 appendEntry(detail);

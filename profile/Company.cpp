@@ -160,6 +160,8 @@ void keepPassword(const PasswordEdit *edit, DataSet &row, const char *column)
     const QString text = edit->text().trimmed();
     if (edit->isTouched())
         row.setText(column, text.isEmpty() ? QString() : Encrypt(text));
+    else
+        row.setValue(column, row.original(column)); // a save that was refused may have left another one there
 }
 
 constexpr ProfileSpec profile {"frmContact", "CMPY", "SID"};
@@ -364,7 +366,7 @@ void TfrmContact::showSerialNumbers()
 QString TfrmContact::passPhrase() const
 {
     const PasswordEdit *edit = password(m_forms.at(2), "edtSignPwd");
-    const QString stored = m_row.text("SIGNPWD");
+    const QString stored = m_row.original("SIGNPWD").toString();
     return edit->isTouched() || stored.isEmpty() ? edit->text().trimmed() : Decrypt(stored);
 }
 

@@ -114,6 +114,27 @@ TEST_F(Profiles, ANewCompanyStartsWithTheUsualValuesAndIsStoredWhole)
     EXPECT_EQ(countRows("CMPY_VEXO", {{"SID", "ACME"}}), 1);
 }
 
+TEST_F(Profiles, APasswordThatIsTakenBackAfterARefusalLeavesTheStoredOne)
+{
+    {
+        TfrmContact window("C", {});
+        fill(window);
+        type(window, "edtPOP3Pwd", "OLD");
+        EXPECT_EQ(complaint(window), "");
+    }
+    deleteData("CMPY_VEXO", {{"SID", "ACME"}});
+    TfrmContact window("C", "ACME");
+    type(window, "edtPOP3Pwd", "NEW");
+    Page::fails = true;
+    EXPECT_NE(complaint(window), "");
+    Page::fails = false;
+    type(window, "edtPOP3Pwd", "");
+    type(window, "dbedtTel", "27654321");
+    EXPECT_EQ(complaint(window), "");
+    const Row company = selectRow("CMPY", {{"SID", "ACME"}});
+    EXPECT_EQ(company.text("TEL") + Decrypt(company.text("POP3PWD")), "27654321OLD");
+}
+
 TEST_F(Profiles, TheFirstFaultIsNamedAndShown)
 {
     insertData("CMPY", {{"SID", "OTHER"}, {"PROFILETYPE", "T"}});

@@ -100,6 +100,8 @@ void TfrmOwnUser::saving()
 {
     if (isTouched())
         m_row.setText("PWD", hashPassword(text("dbedtUPwd")));
+    else
+        m_row.setValue("PWD", m_row.original("PWD")); // a save that was refused may have left another one there
 }
 
 void TfrmOwnUser::saved(Transaction &t)

@@ -325,6 +325,23 @@ TEST_F(Profiles, RightsAreStoredByPlace)
     EXPECT_EQ(mayManage(Qt::Checked), "");
 }
 
+TEST_F(Profiles, ALoginPasswordThatIsTakenBackAfterARefusalLeavesTheStoredOne)
+{
+    insertData("USR", {{"UID", "BEN"}, {"PWD", "hash"}, {"GEN_ACC_RIGHTS", "1111"}});
+    TfrmUser window("BEN");
+    const auto save = [&](const QString &password, Qt::CheckState mayNotManage) {
+        for (const char *control : {"dbedtUPwd", "edtVPwd"})
+            type(window, control, password);
+        window.findChild<CheckList *>("chklstGeneral")->item(3)->setCheckState(mayNotManage);
+        return complaint(window);
+    };
+    EXPECT_TRUE(save("NEW", Qt::Checked).contains("Nobody could manage users any more"));
+    type(window, "dbedtName", "Ben");
+    EXPECT_EQ(save("", Qt::Unchecked), "");
+    const Row ben = selectRow("USR", {{"UID", "BEN"}});
+    EXPECT_EQ(ben.text("NAME") + ben.text("PWD"), "Benhash");
+}
+
 TEST_F(Profiles, WhoMayNotManageUsersSeesTheirOwnProfile)
 {
     for (const char *id : {"U1", "BEN"})

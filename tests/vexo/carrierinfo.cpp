@@ -72,14 +72,24 @@ TEST_F(CarrierInformationTest, AnIDThatIsTypedAnewKeepsItsType)
 
 TEST_F(CarrierInformationTest, ACommandThatLeavesNoFieldEmptiesWhatIsClosed)
 {
-    QWidget *mode = agent().control("dbrdgrpTxprtMode");
-    mode->setFocus();
-    QTest::keyClick(mode, Qt::Key_4); // an aeroplane
-    EXPECT_EQ(agent().text("dbrdgrpTxprtMode"), "4");
+    const auto makeAeroplane = [this] {
+        QWidget *mode = agent().control("dbrdgrpTxprtMode");
+        mode->setFocus();
+        for (int step = 0; step < 2; ++step)
+            QTest::keyClick(mode, Qt::Key_Down);
+        EXPECT_EQ(agent().text("dbrdgrpTxprtMode") + agent().text("wdbedtVesselName"), "4STAR");
+    };
+    makeAeroplane();
     window->findChild<QPushButton *>("btbtnAgentAdd")->click();
     agent().enter("wdbedtAgentName", "B");
     EXPECT_TRUE(page().save());
-    EXPECT_EQ(stored(4).text("TXPRT_MODE"), "4");
+    EXPECT_TRUE(stored(4).isNull("VESSEL_NAME"));
+    EXPECT_TRUE(page().chooseDetail("4"));
+    agent().enter("dbrdgrpTxprtMode", "1");
+    agent().enter("wdbedtVesselName", "STAR");
+    makeAeroplane();
+    EXPECT_TRUE(page().chooseDetail("5")); // a finding in a window of its own
+    EXPECT_TRUE(page().save());
     EXPECT_TRUE(stored(4).isNull("VESSEL_NAME"));
 }
 

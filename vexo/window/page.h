@@ -93,7 +93,7 @@ private:
     void removeAllDetails(const DetailSpec &detail);
     void appendEntry(const DetailSpec &detail);
     void emptyClosed(Form &details);
-    void finishDetails();
+    void leaveDetails();
     void applyReadOnly(bool readOnly) override;
 
     const RecordSpec &m_spec;

@@ -150,13 +150,11 @@ void RecordPage::emptyClosed(Form &details)
 }
 
 // Before another row or a save, though the user is still in a field.
-void RecordPage::finishDetails()
+void RecordPage::leaveDetails()
 {
-    for (Form *details : std::as_const(m_details)) {
-        details->flush();
+    for (Form *details : std::as_const(m_details))
         if (!details->workedIn().isEmpty())
             emptyClosed(*details);
-    }
 }
 
 void RecordPage::appendDetail(const DetailSpec &detail)
@@ -169,7 +167,9 @@ void RecordPage::appendDetail(const DetailSpec &detail)
         return appendEntry(detail);
     try {
         grid->flush();
-        finishDetails(); // a click on the button leaves no field
+        for (Form *form : std::as_const(m_details))
+            form->flush();
+        leaveDetails();
         if (detail.most && details.recordCount() >= detail.most)
             throw m_editor.texts.error(detail.full);
         // An empty row is filled first.
@@ -313,7 +313,9 @@ bool RecordPage::save()
 {
     try {
         m_form->flush();
-        finishDetails();
+        for (Form *details : std::as_const(m_details))
+            details->flush();
+        leaveDetails();
         for (const DetailSpec &detail : m_spec.details) {
             if (*detail.entry) // typed, but not added yet
                 appendEntry(detail);
@@ -391,6 +393,7 @@ bool RecordPage::chooseDetail(const QString &key)
         const QString column = *detail.entry ? detail.columns.front().column : details.table()->key.last();
         for (int row = 0; row < details.recordCount(); ++row)
             if (sameText(details.text(column, row), key) && (*detail.entry || !details.isNew(row))) {
+                leaveDetails();
                 details.setRecNo(row);
                 scrollTo(m_form->grid(detail.grid));
                 return true;

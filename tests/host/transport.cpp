@@ -408,6 +408,16 @@ TEST_F(Transport, WhoGoesOnWithAMessageThatSeemedUndeliveredAmendsIt)
     EXPECT_EQ(status("M_GQUERY"), esReplied);
 }
 
+TEST_F(Transport, WhatWasDeletedMeanwhileIsAnsweredAllTheSame)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", 7}});
+    file("EMCM01", "V1", "I1", "A1");
+    EXPECT_TRUE(send());
+    EXPECT_TRUE(receive(answer("I1", "UD")));
+    deleteData("M_CM", {});
+    EXPECT_TRUE(receive(answer("I1", "ACK")));
+}
+
 TEST_F(Transport, AnAnswerThatWasChangedSinceIsStillToBeSent)
 {
     insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 7}});

@@ -372,6 +372,33 @@ TEST_F(RepliesTest, ADemandOrAnAdviceGetsItsAnswerWithEachResponse)
     }
 }
 
+// Customs acknowledge or refuse an earlier response while the next answer is typed.
+TEST_F(RepliesTest, WhatIsTypedMeanwhileIsStillToBeSent)
+{
+    insertData("M_MD", {{"RID", "S1"}, {"ICR", "1"}, {"DEMAND_NO", "D1"}});
+    for (const MessageKey &question : {query("Q1", 1), MessageKey {"EMMD01", {"S1", "1"}}})
+        for (const bool submitted : {false, true}) {
+            openResponse(question);
+            MessageWindow *window = openWindow("EMQR01");
+            auto *answer = window->findChild<QPlainTextEdit *>("mQryResponse");
+            answer->setPlainText("Nine");
+            EXPECT_TRUE(window->page()->save());
+            const Where stored = window->message().where();
+            updateData("M_QRDTL", {{"SUBMITTED", submitted}, {"ICR", "I1"}}, stored);
+            window->reload();
+            answer->setPlainText("Ten");
+            updateData("M_QRDTL", {{"SUBMITTED", !submitted}}, stored);
+            const MessageAnswers said;
+            EXPECT_TRUE(window->page()->save()) << said.messages().join('|').toStdString();
+            const Row now = selectRow("M_QRDTL", stored);
+            EXPECT_EQ(now.text("QRY_RESPONSE"), "Ten");
+            EXPECT_FALSE(now.toBool("SUBMITTED")) << question.type.toStdString();
+            EXPECT_TRUE(now.isNull("ICR"));
+            window->page()->cancel();
+            closeMessageWindows();
+        }
+}
+
 // Customs count for each of them.
 TEST_F(RepliesTest, CompaniesWithTheSameNumbersReadAndAnswerTheirOwn)
 {

@@ -41,8 +41,13 @@ private:
     void showStates(); // of all items, and of the answer shown
     QListWidget *items() const; // null where the answer is one
     int item() const; // the one chosen, else 0
+    bool isSubmitted(int row) const
+    {
+        return m_answers.value("SUBMITTED", row).toBool() && !m_typed.contains(m_answers.toInt("QUERY_ITEMNO", row));
+    }
 
     DataSet m_answers;
+    QVariantList m_typed; // the items that were answered anew
     QWidget *m_gone; // in place of a query that is archived or deleted
     QListWidget *m_stored; // the items that were answered
 };
@@ -141,6 +146,7 @@ int TfrmQryResponse::item() const
 
 void TfrmQryResponse::readAnswers()
 {
+    m_typed.clear();
     m_answers.open("M_QRDTL", message().where(), "QUERY_ITEMNO");
     m_gone->setVisible(items() == m_stored);
     listNumbers(*m_stored, m_answers, "QUERY_ITEMNO", "CAP_ITEM");
@@ -174,8 +180,8 @@ void TfrmQryResponse::typed()
         if (!there)
             m_answers.append({{"REF_NO", message().values.first()}, {"SID", message().values.last()}, {"QUERY_ITEMNO", number}});
         m_answers.setText("QRY_RESPONSE", answer);
-        m_answers.setValue("SUBMITTED", false);
-        m_answers.setValue("ICR", {}); // what went out with that one was another answer
+        if (!m_typed.contains(number))
+            m_typed << number;
     } else if (there) {
         m_answers.remove();
     }
@@ -183,12 +189,15 @@ void TfrmQryResponse::typed()
     showStates();
 }
 
-// Customs get the one answer to a demand or an advice with every response, those to a query once each.
+// Customs get the one answer to a demand or an advice with every response, those to a query once each. They may acknowledge or
+// refuse an earlier one, or ask in other words, while this window is open: what is noted of that isn't the user's edit.
 void TfrmQryResponse::store()
 {
-    if (!items() && !m_answers.isEmpty())
-        m_answers.setValue("SUBMITTED", false);
     m_answers.updateBatch();
+    const Where typed = message().where().in("QUERY_ITEMNO", m_typed);
+    updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", {}}}, typed); // what went out was another answer
+    if (!items())
+        updateData("M_QRDTL", {{"SUBMITTED", false}}, message().where());
 }
 
 void TfrmQryResponse::showStates()
@@ -198,10 +207,10 @@ void TfrmQryResponse::showStates()
         const char *state = "queried";
         for (int i = 0; i < m_answers.recordCount(); ++i)
             if (m_answers.toInt("QUERY_ITEMNO", i) == number)
-                state = m_answers.value("SUBMITTED", i).toBool() ? "sent" : "prepared";
+                state = isSubmitted(i) ? "sent" : "prepared";
         items()->item(row)->setIcon(icon(state));
     }
-    const bool isSent = m_answers.locate({"QUERY_ITEMNO"}, {item()}) && m_answers.toBool("SUBMITTED");
+    const bool isSent = m_answers.locate({"QUERY_ITEMNO"}, {item()}) && isSubmitted(m_answers.recNo());
     m_page->form().setCaption("mQryResponse",
         (items() ? texts("CAP_ANSWER_ITEM", item()) : texts("CAP_ANSWER")) + (isSent ? " " + texts("CAP_SUBMITTED") : QString()));
 }

@@ -88,65 +88,71 @@ void markSubmitted(const MessageKey &response, const Row &entry, bool submitted)
         reopen(response.where().raw("(STATUS & 8) <> 0")); // sent
 }
 
+// The interchanges that answer a message of customs stand in its ACKSENT, a comma between them, and "-" for an answer that a user
+// knows of. So what one has achieved isn't taken back with another.
+QStringList answersTo(const Row &message)
+{
+    const QString answers = message.text("ACKSENT");
+    if (answers.isEmpty())
+        return message.toInt("STATUS") & esReplied ? QStringList {"-"} : QStringList();
+    return answers.split(',');
 }
 
-// The interchanges that answer a message of customs stand in its ACKSENT, a comma between them, and "-" for an answer that a
-// user knows of. So what one has achieved isn't taken back with another. It answers nothing that came after it was signed.
+// What is left without an answer is open again, and its manifest tells so.
+void changeAnswers(const MessageType &type, const Where &messages, const std::function<void(QStringList &)> &change)
+{
+    QList<MessageKey> changed;
+    for (const Row message : lockRows(type.table, messages)) {
+        QStringList answers = answersTo(message);
+        change(answers);
+        Fields fields {{"ACKSENT", answers.join(',')}};
+        if (*type.indicator)
+            fields << qMakePair("STATUS", (message.toInt("STATUS") & ~esReplied) | (answers.isEmpty() ? 0 : esReplied));
+        if (answers.isEmpty() && message.has("RESP_UID"))
+            fields << qMakePair("RESP_UID", QVariant());
+        changed << MessageKey::of(type.code, message);
+        updateData(type.table, fields, changed.last().where());
+    }
+    if (*type.indicator && !changed.isEmpty())
+        TVexo_common::renewGovtStatus(type, MessageKey::anyOf(changed));
+}
+
+// An interchange answers nothing that came after it was signed.
+Where cameBefore(const Row &entry, const MessageType &type)
+{
+    const QString received = "SELECT MIN(UR) FROM MSG_LOG L WHERE L.SID = 'GOVERNMENT' AND L.RID = %1.RID AND L.ICR = %1.ICR";
+    return Where().raw("COALESCE((" + received.arg(type.table) + "), 0) < ?", {entry.value("UR")});
+}
+
+}
+
 void noteAnswers(const MessageKey &message, const Row &header, const Row &entry)
 {
     if (message.type == "EMQR01")
         markSubmitted(message, entry, true);
     const QVariant editor = header.value(header.isNull("MODIFIEDUID") ? "CREATEDUID" : "MODIFIEDUID");
-    for (const Received &answered : answeredBy(message, header)) {
-        const QString table = answered.type.table;
-        const Where inTime = Where(answered.rows)
-                                 .raw(QStringLiteral("COALESCE((SELECT MIN(UR) FROM MSG_LOG WHERE MSG_LOG.SID = 'GOVERNMENT'"
-                                                     " AND MSG_LOG.RID = %1.RID AND MSG_LOG.ICR = %1.ICR), 0) < ?")
-                                          .arg(table),
-                                     {entry.value("UR")});
-        Connection::instance().run("UPDATE " + table + " SET ACKSENT = CASE WHEN ACKSENT <> '' THEN ACKSENT || ','"
-                + QStringLiteral(" WHEN (STATUS & %1) <> 0 THEN '-,' ELSE '' END || ?").arg(esReplied) + inTime.clause(),
-            QVariantList {entry.value("ICR")} + inTime.values());
-        if (!*answered.type.indicator)
-            continue;
-        changeStatus(answered.type.table, esReplied, 0, inTime);
-        if (Catalogue::instance().table(table).has("RESP_UID"))
-            updateData(table, {{"RESP_UID", editor}}, inTime);
-        TVexo_common::renewGovtStatus(answered.type, answered.rows);
+    for (const auto &[type, rows] : answeredBy(message, header)) {
+        const Where answered = Where(rows).all(cameBefore(entry, type));
+        changeAnswers(type, answered, [&](QStringList &answers) { answers << entry.text("ICR"); });
+        if (Catalogue::instance().table(type.table).has("RESP_UID"))
+            updateData(type.table, {{"RESP_UID", editor}}, answered);
     }
 }
 
 // A response in words that is refused takes along what it has said before: customs lack a part of it.
 void takeBackAnswers(const MessageKey &message, const Row &entry)
 {
-    const QVariant interchange = entry.value("ICR");
-    if (message.type == "EMQR01")
+    QVariantList refused {entry.value("ICR")};
+    if (message.type == "EMQR01") {
         markSubmitted(message, entry, false);
-    const QVariantList refused = message.type == "EMQR01"
-        ? selectRows("MSG_LOG", message.inLog().compare("UR", "<=", entry.value("UR"))).values("ICR")
-        : QVariantList {interchange};
-    for (const MessageType &type : messageTypes()) {
-        if (type.outgoing)
-            continue;
-        const Where answered = Where()
-                                   .is(type.party, entry.value("SID"))
-                                   .raw("',' || ACKSENT || ',' LIKE ?", {"%," + interchange.toString() + ",%"});
-        QMap<QString, QList<MessageKey>> alike; // by what answers them
-        for (const Row row : selectRows(type.table, answered))
-            alike[row.text("ACKSENT")] << MessageKey::of(type.code, row);
-        for (const auto &[interchanges, messages] : alike.asKeyValueRange()) {
-            QStringList left = interchanges.split(',');
-            left.removeIf([&](const QString &one) { return refused.contains(one); });
-            const Where rows = MessageKey::anyOf(messages);
-            updateData(type.table, {{"ACKSENT", left.join(',')}}, rows);
-            if (!left.isEmpty() || !*type.indicator)
-                continue;
-            changeStatus(type.table, 0, esReplied, rows);
-            if (Catalogue::instance().table(type.table).has("RESP_UID"))
-                updateData(type.table, {{"RESP_UID", {}}}, rows);
-            TVexo_common::renewGovtStatus(type, rows);
-        }
+        refused = selectRows("MSG_LOG", message.inLog().compare("UR", "<=", entry.value("UR"))).values("ICR");
     }
+    const Where answered =
+        Where().is("RID", entry.value("SID")).raw("',' || ACKSENT || ',' LIKE ?", {"%," + entry.text("ICR") + ",%"});
+    for (const MessageType &type : messageTypes())
+        if (!type.outgoing)
+            changeAnswers(type, answered,
+                [&](QStringList &answers) { answers.removeIf([&](const QString &one) { return refused.contains(one); }); });
 }
 
 // What is asked in other words now, or about another manifest, hasn't been answered yet. Who has an answer ready looks at it again.

@@ -5,10 +5,10 @@
 #include "commkit/sectionlist.h"
 #include "host/datamanager.h"
 #include "host/seed.h"
+#include "host/upgrade/steps.h"
 #include "platform/data/routines.h"
 #include "platform/data/schema.h"
 #include "platform/data/formerdatabase.h"
-#include "vexo_comm/vexo_common.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -43,10 +43,11 @@ QString clearText(const QString &value)
     }
 }
 
-// Changes with every table, column and seed row that a new version of the program brings.
+// Changes with every table, column, seed row and upgrade step that a new version of the program brings.
 QString dataVersion()
 {
     QCryptographicHash hash(QCryptographicHash::Sha256);
+    hash.addData(QByteArray::number(upgradeSteps()));
     for (const QString &path : QStringList(":/data/tables.txt") + seedFiles())
         if (QFile file(path); file.open(QIODevice::ReadOnly))
             hash.addData(&file);
@@ -201,72 +202,12 @@ void protectServerSettings(const QString &file)
         throw Error(QStringLiteral("%1 can't be written, so its password stays readable. %2").arg(file, reason));
 }
 
-// Earlier versions kept marks that files had set in new manifests, and set none on what was added to an amendment.
-static void renewMarks()
-{
-    const Where fresh = Where({{"STATEIISENT", false}}).raw("(VERSION <= 1 OR STATEMENT = '2')");
-    TVexo_common::clearAmendments(Where().raw("UMR IN (SELECT UMR FROM M_CM" + fresh.clause() + ")", fresh.values()));
-    // What customs have acknowledged is as they have it; what was signed may be refused yet.
-    const Where begun = Where().raw("NOT (" + fresh.sql() + ") AND STATUS % 256 BETWEEN 1 AND 191", fresh.values());
-    for (const Row amendment : selectRows("M_CM", begun))
-        TVexo_common::renewAmendments(amendment, 4);
-}
-
-// Earlier versions didn't note which interchange answers a question, which customs may refuse yet, kept refused manifests among those
-// that customs have, and let "Query outstanding" and "Detained" stand for good.
-static void renewReplies()
-{
-    Connection &db = Connection::instance();
-    const QString answers =
-        "SELECT * FROM MSG_LOG WHERE MSG_ID = 'EMQR01' AND REF_NO = %1.%2 UNION ALL"
-        " SELECT * FROM MSG_LOG WHERE MSG_ID = 'EMCM01' AND UXR IN (SELECT UMR FROM M_REF R WHERE R.REF_NO = %1.%2)"
-        " UNION ALL SELECT * FROM MSG_LOG WHERE MSG_ID = 'EMMT01'"
-        " AND REF_NO IN (SELECT CAST(ID AS CITEXT) FROM DELTA_REF R WHERE R.REF_NO = %1.%2)";
-    for (const MessageType &type : messageTypes()) {
-        if (!*type.indicator)
-            continue;
-        db.run(QStringLiteral(
-            "UPDATE %1 SET ACKSENT = (SELECT S.ICR FROM (%3) S WHERE S.SID = %1.RID AND S.TXMISSIONDT IS NOT NULL"
-            " AND COALESCE(S.RESPONSE_TYPE, '') IN ('', 'ACK') AND S.UR > COALESCE((SELECT MIN(G.UR) FROM MSG_LOG G"
-            " WHERE G.SID = 'GOVERNMENT' AND G.RID = %1.RID AND G.ICR = %1.ICR), 0)"
-            " ORDER BY COALESCE(S.RESPONSE_TYPE, '') DESC, S.UR DESC LIMIT 1)"
-            " WHERE (STATUS & %2) <> 0 AND COALESCE(ACKSENT, '') = ''")
-                   .arg(type.table)
-                   .arg(esReplied)
-                   .arg(answers.arg(type.table, type.reference)));
-        // A response that is ready may answer what customs have changed since: its user looks at it again.
-        const Where responses {{"RESPONSE_IND", type.indicator}};
-        const QString asked =
-            QStringLiteral("FROM %1 Q WHERE Q.RID = M_QR.SID AND Q.%2 = M_QR.REF_NO").arg(type.table, type.reference);
-        TVexo_common::ChangeStatus("M_QR", 0, SetGenStatus(gsCompleted, 0),
-            Where(responses).raw("(STATUS & 12) = 0 AND EXISTS (SELECT 1 " + asked
-                + " AND Q.RECEIVEDDT > COALESCE(M_QR.MODIFIEDDT, M_QR.CREATEDDT))"));
-        if (const Where ours = Where(responses).raw("UMR IN (SELECT Q.UMR " + asked + ")");
-            Catalogue::instance().table(type.table).has("UMR"))
-            db.run("UPDATE M_QR SET UMR = (SELECT Q.UMR " + asked + " ORDER BY Q.RECEIVEDDT DESC, Q.ICR DESC LIMIT 1)"
-                    + ours.clause(),
-                ours.values());
-    }
-    updateData("M_ACK", {{"VERSION", {}}},
-        Where {{"VERSION", 1}}.raw("(UMR IN (SELECT UMR FROM M_CM WHERE VERSION = 1) OR (UMR, ACK_DATE) IN"
-                                   " (SELECT UXR, RESPONSE_DATE FROM MSG_LOG WHERE RESPONSE_TYPE IN ('AE', 'SE', 'UD')))"));
-    TVexo_common::renewGovtStatus(
-        messageType("EMCM01"), Where().raw(QStringLiteral("(STATUS & %1) <> 0").arg(esQueried | esDetained)));
-}
-
 int setUpDatabase()
 {
     Transaction t; // another workstation that starts meanwhile waits for its end
-    const bool isUpgrade = !isUpToDate();
     const int added = createSchema(Connection::instance()) + insertSeed(seedFiles());
-    HostData host;
-    // Manifests written before there was this parameter name no character set, and no window does.
-    updateData("M_CM", {{"COMM_AGREE", host.parameter("SYSTEM", "COMM_ID")}}, {{"COMM_AGREE", ""}});
-    if (isUpgrade) {
-        renewMarks();
-        renewReplies();
-    }
-    host.setParameter("SYSTEM", "DATA_VERSION", dataVersion());
+    goThroughSteps();
+    HostData().setParameter("SYSTEM", "DATA_VERSION", dataVersion());
     createKeyFile();
     protectServerSettings(ServerBasePath + "dbsvr.ini");
     t.commit();

@@ -149,49 +149,58 @@ void keepEdits(const MessageKey &message)
             updateData(table, {{"AMEND", true}}, message.where());
 }
 
-QString takeAnswer(const Record &record)
+// It seemed undelivered and has arrived after all. Who has gone on with it since goes on with an amendment, where it can have one.
+void takeArrival(const MessageKey &message, const Row &header, const Row &entry)
 {
-    const Answer &answer = answerOf(record.value("RESPONSE_TYPE").toString());
-    const QString reference = record.value("ICR").toString();
-    const Where interchange {{"SID", record.value("SID")}, {"ICR", reference}};
-    const Row entry = selectRow("MSG_LOG", interchange);
+    const MessageType &type = messageType(message.type);
+    const bool edited = !IsGeneralStatus(gsUndelivered, header.toInt("STATUS"));
+    if (edited && Catalogue::instance().table(type.table).history)
+        return keepEdits(message);
+    noteAnswers(message, header, entry);
+    if (edited)
+        return;
+    changeStatus(type.table, sentStatus(0), generalStatus, message.where());
+    TVexo_common::recordTransmission(message);
+}
+
+// The row of the log that customs answer.
+Row answeredEntry(const Record &record)
+{
+    const QString company = record.value("SID").toString(), reference = record.value("ICR").toString();
+    const Row entry = selectRow("MSG_LOG", {{"SID", company}, {"ICR", reference}});
     if (reference.isEmpty() || !entry.exists())
-        throw texts.error("NOT_SENT", record.value("SID").toString(), reference);
+        throw texts.error("NOT_SENT", company, reference);
     // The run that sent it was killed before it could say so: the next one does.
     if (countRows("MSG_FLDR", {{"UR", entry.value("UR")}, {"FLDR_CODE", "OUTBOX"}}))
         throw texts.error("STILL_SENDING", reference);
-    const QString before = entry.text("RESPONSE_TYPE"), undelivered = "UD";
+    return entry;
+}
+
+QString takeAnswer(const Record &record)
+{
+    const Answer &answer = answerOf(record.value("RESPONSE_TYPE").toString());
+    const Row entry = answeredEntry(record);
+    const QString before = entry.text("RESPONSE_TYPE");
     if (before == answer.code)
         return texts("ANSWERED_BEFORE");
     const MessageKey message = MessageKey::ofLog(entry);
-    const bool latest = isLatest(message, entry);
-    if (!before.isEmpty() && (before != undelivered || answer.status != gsACK || !latest))
-        throw texts.error("ANSWERED_OTHERWISE", reference, before, answer.code);
-    const QDateTime when = record.has("RESPONSE_DATE") ? record.value("RESPONSE_DATE").toDateTime() : CurrentDT();
-    updateData("MSG_LOG", {{"RESPONSE_TYPE", answer.code}, {"RESPONSE_DATE", when}}, interchange);
+    const bool accepted = answer.status == gsACK, latest = isLatest(message, entry),
+               arrives = before == "UD" && accepted && latest;
+    if (!before.isEmpty() && !arrives)
+        throw texts.error("ANSWERED_OTHERWISE", entry.text("ICR"), before, answer.code);
 
-    Row header = message.header();
-    if (answer.status != gsACK) {
-        takeBackAnswers(message, entry);
-    } else if (before == undelivered && header.exists()) { // it has arrived after all
-        const bool edited = !IsGeneralStatus(gsUndelivered, header.toInt("STATUS")),
-                   amends = Catalogue::instance().table(messageType(message.type).table).history;
-        if (!edited || !amends)
-            noteAnswers(message, header, entry);
-        if (edited) {
-            keepAcknowledgement(record, entry, header, when);
-            if (amends)
-                keepEdits(message);
-            return texts(answer.text, message.type, nameOf(message));
-        }
-        changeStatus(messageType(message.type).table, sentStatus(0), generalStatus, message.where());
-        header = message.header();
-    }
+    const QDateTime when = record.has("RESPONSE_DATE") ? record.value("RESPONSE_DATE").toDateTime() : CurrentDT();
+    updateData("MSG_LOG", {{"RESPONSE_TYPE", answer.code}, {"RESPONSE_DATE", when}}, {{"UR", entry.value("UR")}});
+    const Row header = message.header();
     keepAcknowledgement(record, entry, header, when);
+    if (!accepted)
+        takeBackAnswers(message, entry);
     const QString outcome = texts(answer.text, message.type, nameOf(message));
-    if (!IsGeneralStatus(gsSent, header.toInt("STATUS")) || !latest)
+    if (arrives && header.exists())
+        takeArrival(message, header, entry);
+    else if (!latest || !IsGeneralStatus(gsSent, header.toInt("STATUS")))
         return texts("TOO_LATE", outcome);
-    if (answer.status == gsACK)
+    else if (accepted)
         TVexo_common::recordTransmission(message);
     else
         refuse(message, answer);

@@ -5,57 +5,100 @@
 
 namespace {
 
-// Customs correct a message by another one under its reference: only the last holds.
-constexpr char whatHolds[] = R"(WITH
-QUERY AS NOT MATERIALIZED (SELECT * FROM M_GQUERY A WHERE NOT EXISTS (SELECT 1 FROM M_GQUERY B
-    WHERE B.RID = A.RID AND B.QUERY_REF_NO = A.QUERY_REF_NO AND (B.RECEIVEDDT, B.ICR) > (A.RECEIVEDDT, A.ICR))),
-NOTICE AS NOT MATERIALIZED (SELECT * FROM M_DN A WHERE NOT EXISTS (SELECT 1 FROM M_DN B
-    WHERE B.RID = A.RID AND B.DN_REFNO = A.DN_REFNO AND (B.RECEIVEDDT, B.ICR) > (A.RECEIVEDDT, A.ICR))),
-VOUCHER AS NOT MATERIALIZED (SELECT * FROM M_RV A WHERE NOT EXISTS (SELECT 1 FROM M_RV B
-    WHERE B.RID = A.RID AND B.DN_REFNO = A.DN_REFNO AND COALESCE(B.SERIAL_NO, '') = COALESCE(A.SERIAL_NO, '')
-    AND (B.RECEIVEDDT, B.ICR) > (A.RECEIVEDDT, A.ICR)))
-)";
+// All that customs have said under each reference under which they have ever named one of these manifests, the oldest first.
+constexpr char whatWasSaid[] = R"(WITH MANIFEST AS (SELECT UMR FROM M_CM%1), MATTER (RID, REF) AS (
+    SELECT RID, QUERY_REF_NO FROM M_GQUERY WHERE UMR IN (SELECT UMR FROM MANIFEST)
+    UNION SELECT RID, DN_REFNO FROM M_DN WHERE UMR IN (SELECT UMR FROM MANIFEST)
+    UNION SELECT RID, DN_REFNO FROM M_RV WHERE UMR IN (SELECT UMR FROM MANIFEST))
+SELECT 'notice' AS KIND, N.RID AS SID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, '' AS SERIAL_NO, '' AS RELEASE_TYPE,
+    (SELECT MAX(ADDEDDT) FROM M_DNDTL I WHERE I.RID = N.RID AND I.DN_REFNO = N.DN_REFNO) AS ADDEDDT
+    FROM MATTER M JOIN M_DN N ON N.RID = M.RID AND N.DN_REFNO = M.REF
+UNION ALL SELECT 'voucher', V.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, SERIAL_NO, RELEASE_TYPE, NULL
+    FROM MATTER M JOIN M_RV V ON V.RID = M.RID AND V.DN_REFNO = M.REF
+UNION ALL SELECT 'query', Q.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, '', '', NULL
+    FROM MATTER M JOIN M_GQUERY Q ON Q.RID = M.RID AND Q.QUERY_REF_NO = M.REF
+ORDER BY RECEIVEDDT, ICR)";
 
-constexpr int asked = esQueried | esReplied, held = esDetained | esReleased;
-
-// When there are such rows, a manifest's status loses the first part and gets the second. So one whose messages have all gone
-// into the archive keeps what it has.
-constexpr struct
+// A query, or a notice with its vouchers. Customs correct a message by another one under its reference: only the last holds.
+struct Matter
 {
-    int off, on;
-    const char *rows;
-} signs[] {
-    {asked, 0, "M_GQUERY Q WHERE Q.RID = M_CM.SID AND Q.UMR = M_CM.UMR"},
-    {0, esQueried, "QUERY Q WHERE Q.RID = M_CM.SID AND Q.UMR = M_CM.UMR AND (Q.STATUS & 4096) = 0 AND Q.DELETED = 0"}, // replied
-    {0, esReplied, "QUERY Q WHERE Q.RID = M_CM.SID AND Q.UMR = M_CM.UMR AND (Q.STATUS & 4096) <> 0"},
-    {held, 0, "M_DN N WHERE N.RID = M_CM.SID AND N.UMR = M_CM.UMR"},
-    {held, 0, "M_RV V WHERE V.RID = M_CM.SID AND V.UMR = M_CM.UMR"},
-    // A total release covers what the notice had when it came, and all of it where the files have changed places.
-    {0, esDetained, R"(NOTICE N WHERE N.RID = M_CM.SID AND N.UMR = M_CM.UMR AND NOT EXISTS (SELECT 1 FROM VOUCHER V
-        WHERE V.RID = N.RID AND V.DN_REFNO = N.DN_REFNO AND V.RELEASE_TYPE = 'T' AND NOT EXISTS (SELECT 1 FROM M_DNDTL ITEM
-        WHERE ITEM.RID = N.RID AND ITEM.DN_REFNO = N.DN_REFNO AND ITEM.ADDEDDT > V.RECEIVEDDT AND V.RECEIVEDDT >
-        (SELECT MIN(FIRST.RECEIVEDDT) FROM M_DN FIRST WHERE FIRST.RID = N.RID AND FIRST.DN_REFNO = N.DN_REFNO))))"},
-    {0, esReleased, R"(NOTICE N JOIN VOUCHER V ON V.RID = N.RID AND V.DN_REFNO = N.DN_REFNO
-        WHERE N.RID = M_CM.SID AND N.UMR = M_CM.UMR)"},
-    {0, esReleased, R"(VOUCHER V WHERE V.RID = M_CM.SID AND V.UMR = M_CM.UMR AND NOT EXISTS (SELECT 1 FROM M_DN N
-        WHERE N.RID = V.RID AND N.DN_REFNO = V.DN_REFNO))"},
+    Row query, firstNotice, notice;
+    QMap<QString, Row> vouchers; // by their numbers
 };
+
+// What a manifest's status loses, and then gets. One whose messages have all gone into the archive keeps what it has.
+struct Signs
+{
+    int off = 0, on = 0;
+};
+
+// A manifest, or a matter, of one company.
+QString keyOf(const Row &row, const char *reference)
+{
+    return foldKey(row.text("SID") + '\t' + row.text(reference));
+}
+
+QHash<QString, Matter> mattersOf(const Rows &messages)
+{
+    QHash<QString, Matter> matters;
+    for (const Row message : messages) {
+        Matter &matter = matters[keyOf(message, "REF")];
+        if (message.text("KIND") == "query")
+            matter.query = message;
+        else if (message.text("KIND") == "voucher")
+            matter.vouchers[foldKey(message.text("SERIAL_NO"))] = message;
+        else
+            matter.notice = message;
+        if (!matter.firstNotice.exists())
+            matter.firstNotice = matter.notice;
+    }
+    return matters;
+}
+
+// A total release covers what the notice had when it came, and all of it where the files have changed places.
+bool isReleased(const Matter &matter)
+{
+    const QDateTime detained = matter.firstNotice.toDateTime("RECEIVEDDT"), added = matter.notice.toDateTime("ADDEDDT");
+    return std::any_of(matter.vouchers.begin(), matter.vouchers.end(), [&](const Row &voucher) {
+        const QDateTime released = voucher.toDateTime("RECEIVEDDT");
+        return sameText(voucher.text("RELEASE_TYPE"), "T") && (released <= detained || added <= released);
+    });
+}
+
+QHash<QString, Signs> signsOf(const Rows &messages)
+{
+    QHash<QString, Signs> signs; // by manifest
+    for (const Row message : messages)
+        signs[keyOf(message, "UMR")].off |= message.text("KIND") == "query" ? esQueried | esReplied : esDetained | esReleased;
+    const auto set = [&](const Row &message, TVEXOStatus sign) { signs[keyOf(message, "UMR")].on |= sign; };
+    for (const Matter &matter : mattersOf(messages)) {
+        const auto &[query, firstNotice, notice, vouchers] = matter;
+        if (query.toInt("STATUS") & esReplied)
+            set(query, esReplied);
+        else if (query.exists() && !query.toBool("DELETED"))
+            set(query, esQueried);
+        if (notice.exists() && !isReleased(matter))
+            set(notice, esDetained);
+        for (const Row &voucher : vouchers)
+            set(notice.exists() ? notice : voucher, esReleased);
+    }
+    return signs;
+}
 
 // "Replied" and "Acknowledged" would hide what customs want, and "Released" a query. Where they want nothing any more, the manifest
 // is what it was.
-QString shown()
+int shown(int status)
 {
     const int acknowledged = SetGenStatus(gsACK, SetGenStatus(gsPrepared, 0));
-    return QStringLiteral(
-        "CASE WHEN (STATUS & ~%1) = 0 THEN STATUS | %2 WHEN (STATUS & %3) = 0 THEN STATUS ELSE STATUS & ~%4"
-        " & ~CASE (STATUS & 255) WHEN %2 THEN %2 ELSE 0 END & ~CASE (STATUS & %5) WHEN %6 THEN %7 ELSE 0 END END")
-        .arg(esState2Sent)
-        .arg(acknowledged)
-        .arg(esQueried | held)
-        .arg(esReplied)
-        .arg(esQueried | esDetained)
-        .arg(esQueried)
-        .arg(esReleased);
+    if ((status & ~esState2Sent) == 0)
+        return status | acknowledged;
+    if ((status & (esQueried | esDetained | esReleased)) == 0)
+        return status;
+    if ((status & 0xFF) == acknowledged)
+        status &= ~acknowledged;
+    if ((status & (esQueried | esDetained)) == esQueried)
+        status &= ~esReleased;
+    return status & ~esReplied;
 }
 
 // The manifests that these messages name, or have named before customs corrected them.
@@ -80,18 +123,22 @@ void TVexo_common::renewGovtStatus(const MessageType &type, const Where &message
     const bool isManifest = QLatin1String(type.code) == QLatin1String("EMCM01");
     if (!isManifest && (type.outgoing || !Catalogue::instance().table(type.table).has("UMR")))
         return; // demands and advices name no manifest
-    const Where manifests = isManifest ? messages : namedBy(type, messages);
-    QString status = "STATUS", gained;
-    for (const auto &sign : signs) {
-        const QString bits = QStringLiteral("CASE WHEN EXISTS (SELECT 1 FROM %1) THEN %2 ELSE 0 END").arg(sign.rows);
-        if (sign.off)
-            status += " & ~" + bits.arg(sign.off);
-        else
-            gained += " | " + bits.arg(sign.on);
+    const Where which = isManifest ? messages : namedBy(type, messages);
+    Transaction transaction(Connection::instance(), Transaction::PartOfAnother);
+    // Locked before the rest is read: who answers another query about one of them at this moment has to be heard, too.
+    const Rows manifests = lockRows("M_CM", which, "UMR, SID, STATUS");
+    const QHash<QString, Signs> signs = signsOf(Connection::instance().read(
+        QString(whatWasSaid).arg(which.clause()), which.values(), {"M_GQUERY", "M_DN", "M_DNDTL", "M_RV"}));
+    QMap<int, QVariantList> changed; // by their new status
+    for (const Row manifest : manifests) {
+        const auto [off, on] = signs.value(keyOf(manifest, "UMR"));
+        const int status = manifest.toInt("STATUS"), now = shown((status & ~off) | on);
+        if (now != status)
+            changed[now] << manifest.value("UMR");
     }
-    Connection &connection = Connection::instance();
-    connection.run(whatHolds + ("UPDATE M_CM SET STATUS = (" + status + ")" + gained) + manifests.clause(), manifests.values());
-    connection.run("UPDATE M_CM SET STATUS = " + shown() + manifests.clause(), manifests.values());
+    for (const auto &[status, some] : changed.asKeyValueRange())
+        updateData("M_CM", {{"STATUS", status}}, Where().in("UMR", some));
+    transaction.commit();
 }
 
 void TVexo_common::restoreRelated(const MessageType &type, const QList<QVariantList> &references)

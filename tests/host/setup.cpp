@@ -35,6 +35,11 @@ QString read(const QString &path)
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
 }
 
+void comeFromVersion1()
+{
+    deleteData("SYSTEM_PARAM", Where().in("IDENT", {"DATA_VERSION", "UPGRADE_STEPS"}));
+}
+
 }
 
 TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionShipped)
@@ -54,7 +59,7 @@ TEST_F(Installation, ASecondRunAddsWhatIsMissingAndCorrectsWhatAnEarlierVersionS
         insertRows("M_MASTER", {"UMR", "MASTER_ID"}, {{umr, 1}, {umr, 2}});
         insertData("M_MASTER_HISTORY", {{"UMR", umr}, {"VERSION", 1}, {"MASTER_ID", 1}});
     }
-    HostData().setParameter("SYSTEM", "DATA_VERSION", "1");
+    comeFromVersion1();
     EXPECT_EQ(setUpDatabase(), 0);
     EXPECT_EQ(selectRow("M_CM", {}).text("COMM_AGREE"), "ENG");
     EXPECT_EQ(
@@ -93,13 +98,25 @@ TEST_F(Installation, AnUpgradeKnowsWhichAnswersStand)
             {"GOVERNMENT", "S1", "EMQU01", "Q1", "G2", QVariant(), QVariant()}});
     insertData(
         "M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"UMR", "A1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 3}, {"MODIFIEDDT", answered}});
-    HostData().setParameter("SYSTEM", "DATA_VERSION", "1");
+    comeFromVersion1();
     setUpDatabase();
     EXPECT_EQ(selectRow("M_GQUERY", {{"ICR", "G1"}}).text("ACKSENT"), "I1");
     EXPECT_EQ(selectRow("M_GQUERY", {{"ICR", "G2"}}).text("ACKSENT"), "");
     const Row response = selectRow("M_QR", {{"REF_NO", "Q1"}});
     EXPECT_EQ(response.text("UMR"), "A2");
     EXPECT_EQ(response.toInt("STATUS"), 1); // to be looked at again
+}
+
+TEST_F(Installation, AFolderGoesThroughEachStepOnce)
+{
+    setUpDatabase();
+    insertData("M_CM", {{"UMR", "A1"}});
+    HostData().setParameter("SYSTEM", "DATA_VERSION", "1");
+    setUpDatabase();
+    EXPECT_EQ(selectRow("M_CM", {}).text("COMM_AGREE"), "");
+    comeFromVersion1();
+    setUpDatabase();
+    EXPECT_EQ(selectRow("M_CM", {}).text("COMM_AGREE"), "ENG");
 }
 
 TEST_F(Installation, HoldsWhatTheServiceProvidersProgramReads)

@@ -89,6 +89,37 @@ TEST_F(ServicesTest, LocksOfDeadProgramsAreLifted)
     EXPECT_EQ(countRows("DELTA_CM", {{"TOTALLOCK", true}}), 0);
 }
 
+static void answerQuery(const char *icr)
+{
+    Transaction transaction;
+    TVexo_common::ChangeStatus("M_GQUERY", esReplied, 0, {{"ICR", icr}});
+    TVexo_common::renewGovtStatus(messageType("EMQU01"), {{"ICR", icr}});
+    transaction.commit();
+}
+
+TEST_F(ServicesTest, DISABLED_AnswerTheOtherQuery)
+{
+    answerQuery("G2");
+}
+
+TEST_F(ServicesTest, NothingIsOutstandingWhenTwoAnswerTheLastQueriesAtOnce)
+{
+    if (!db.isServer()) // else one waits for the other from the start
+        GTEST_SKIP();
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", esQueried}});
+    insertRows("M_GQUERY", {"RID", "ICR", "QUERY_REF_NO", "UMR"}, {{"S1", "G1", "Q1", "A1"}, {"S1", "G2", "Q2", "A1"}});
+    QProcess other;
+    Transaction transaction;
+    answerQuery("G1");
+    anotherProcess(other, "ServicesTest.DISABLED_AnswerTheOtherQuery");
+    const QString waiting = "SELECT 1 FROM pg_stat_activity WHERE datname = current_database() AND wait_event_type = 'Lock'";
+    while (elsewhere(waiting).isEmpty() && other.state() != QProcess::NotRunning)
+        QThread::msleep(5);
+    transaction.commit();
+    ASSERT_TRUE(other.waitForFinished());
+    EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), esReplied);
+}
+
 TEST_F(ServicesTest, StatusWordsHaveTextAndIcon)
 {
     EXPECT_EQ(common.GetStatusIcoIndex(0x2EF), 14);

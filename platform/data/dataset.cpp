@@ -306,6 +306,12 @@ QString DataSet::unfinished(ColumnName column, int row) const
     return record ? record->unfinished.value(field) : QString();
 }
 
+bool DataSet::isUnfinished() const
+{
+    const Record *record = recordAt(-1);
+    return record && !record->unfinished.isEmpty();
+}
+
 void DataSet::requireFinished()
 {
     for (int row = 0; row < recordCount(); ++row) {

@@ -1,5 +1,6 @@
 #include "platform/ui/binding.h"
 #include "platform/ui/input.h"
+#include "platform/ui/reveal.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -156,6 +157,7 @@ void Binding::flush()
     }
     const bool isDate = m_spec.kind == FieldKind::Date;
     if (isDate || !m_rules.fits(text())) {
+        reveal(m_control);
         m_control->setFocus();
         if (auto *line = qobject_cast<QLineEdit *>(m_control); line && !isDate)
             line->selectAll(); // "30" replaces "24,5", and doesn't make 24530 of it

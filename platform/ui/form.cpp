@@ -79,6 +79,16 @@ QWidget *makeNote(const char *name, QWidget *parent)
 
 }
 
+// Where a field goes that the others make superfluous, by what the user did last. Nothing moves under the fingers of somebody who
+// types, and when he empties a field, what that would take away may be typed anew. Another row shows only what it needs.
+const Form::Place Form::superfluous[4][4] = {
+    // from Open, StillOpen, Closed, Gone
+    {Place::Gone, Place::Gone, Place::Gone, Place::Gone}, // None
+    {Place::Gone, Place::StillOpen, Place::Gone, Place::Gone}, // Chosen
+    {Place::Closed, Place::StillOpen, Place::Closed, Place::Gone}, // Typed
+    {Place::StillOpen, Place::StillOpen, Place::Closed, Place::Gone}, // Emptied
+};
+
 Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, CodeLists lists)
     : QObject(page), m_data(data), m_lists(std::move(lists))
 {
@@ -196,6 +206,8 @@ void Form::add(const FieldSpec &spec, QWidget *group)
             count(this->cell(name));
             follow(name);
             emit edited(name);
+            if (name != m_worked) // a field that is typed anew was empty for a moment only
+                dropLocked();
         });
     }
     m_cells.insert(name, cell);
@@ -205,9 +217,7 @@ void Form::add(const FieldSpec &spec, QWidget *group)
 // Another row is shown, or the same one anew.
 void Form::begin()
 {
-    for (Cell &cell : m_cells)
-        cell.emptied = false;
-    m_typing = m_emptying = false;
+    m_change = Change::None;
     m_worked.clear();
 }
 
@@ -218,9 +228,8 @@ static bool hasFocus(const QWidget *field) // also while another window is in fr
 
 void Form::follow(const QString &name)
 {
-    const bool isTick = qobject_cast<QCheckBox *>(control(name));
-    m_emptying = text(name).isEmpty();
-    m_typing = m_emptying || (!isTick && !qobject_cast<QComboBox *>(control(name)));
+    const bool isTick = qobject_cast<QCheckBox *>(control(name)), isChosen = isTick || qobject_cast<QComboBox *>(control(name));
+    m_change = text(name).isEmpty() ? Change::Emptied : isChosen ? Change::Chosen : Change::Typed;
     if (!isTick && hasFocus(control(name)))
         m_worked = name;
 }
@@ -232,6 +241,7 @@ void Form::leave(const QString &name)
     m_worked.clear();
     applyReadOnly(cell(name));
     emit left(name);
+    dropLocked();
 }
 
 static void fill(QComboBox *box, const CodeList &codes, const FieldSpec &spec)
@@ -290,17 +300,28 @@ void Form::count(const Cell &cell)
 
 void Form::flush()
 {
+    flushFields();
+    try {
+        m_data.requireFinished();
+    } catch (const Error &) { // another row is shown now, whose field has the text
+        flushFields();
+        throw;
+    }
+    settle();
+}
+
+void Form::flushFields()
+{
     for (const QString &name : std::as_const(m_order)) {
         const Cell &one = cell(name);
-        if (one.binding)
-            one.binding->flush();
-        if (auto *grid = qobject_cast<Grid *>(one.control)) {
-            grid->flush();
-            if (grid->rows())
-                grid->rows()->requireFinished();
-        }
+        if (auto *grid = qobject_cast<Grid *>(one.control))
+            grid->finish();
+        if (!one.binding)
+            continue;
+        if (one.binding->isUnfinished() && (isClosed(one) || !isShown(name))) // nobody could mend it
+            one.binding->enter({});
+        one.binding->flush();
     }
-    m_data.requireFinished(); // in another row
 }
 
 void Form::load()
@@ -314,7 +335,7 @@ void Form::load()
 
 void Form::applyReadOnly(const Cell &cell)
 {
-    const bool locked = cell.locked && cell.spec.control != m_worked, fixed = m_readOnly || locked || cell.kept;
+    const bool locked = isClosed(cell), kept = cell.place == Place::Closed, fixed = m_readOnly || locked || kept;
     if (cell.binding)
         cell.binding->setReadOnly(fixed);
     else if (auto *grid = qobject_cast<Grid *>(cell.control))
@@ -323,7 +344,7 @@ void Form::applyReadOnly(const Cell &cell)
         cell.button->setEnabled(cell.spec.details || cell.spec.readable ? !locked : !fixed);
     // Tab passes by what can't be filled now.
     if (qobject_cast<QLineEdit *>(cell.control) && cell.spec.kind != FieldKind::Text)
-        cell.control->setFocusPolicy(locked || cell.kept ? Qt::ClickFocus : Qt::StrongFocus);
+        cell.control->setFocusPolicy(locked || kept ? Qt::ClickFocus : Qt::StrongFocus);
 }
 
 void Form::setReadOnly(bool readOnly)
@@ -346,30 +367,42 @@ void Form::setShown(const QString &control, bool shown)
         group->setVisible(shown);
         return;
     }
-    Cell &one = cell(control);
-    one.shown = shown || (one.shown && control == m_worked);
-    one.box->setVisible(one.shown || one.kept);
-    const bool any = std::any_of(m_cells.begin(), m_cells.end(),
-        [&](const Cell &other) { return other.group == one.group && (other.shown || other.kept); });
-    one.group->setVisible(any);
+    put(cell(control), shown ? Place::Open : Place::Gone);
 }
 
 void Form::setNeeded(const QString &control, bool needed)
 {
-    if (!m_groups.contains(control)) {
-        Cell &one = cell(control);
-        one.emptied = !needed && one.shown && (one.emptied || m_emptying);
-        one.kept = !needed && !one.emptied && m_typing && !one.box->isHidden();
-        applyReadOnly(one);
-        needed |= one.emptied;
-    }
-    setShown(control, needed);
+    Cell &one = cell(control);
+    put(one, needed ? Place::Open : superfluous[int(m_change)][int(one.place)]);
+}
+
+void Form::put(Cell &cell, Place place)
+{
+    if (place <= Place::StillOpen || cell.spec.control != m_worked)
+        cell.place = place;
+    applyReadOnly(cell);
+    cell.box->setVisible(cell.place != Place::Gone);
+    cell.group->setVisible(std::any_of(m_cells.begin(), m_cells.end(),
+        [&](const Cell &other) { return other.group == cell.group && other.place != Place::Gone; }));
+}
+
+void Form::dropLocked()
+{
+    for (const QString &name : m_emptiesLocked ? m_order : QStringList())
+        if (cell(name).locked)
+            enter(name, {});
+}
+
+void Form::settle()
+{
+    if (!m_worked.isEmpty())
+        dropLocked();
 }
 
 bool Form::isShown(const QString &control) const
 {
     const QWidget *group = m_groups.value(control);
-    return group ? !group->isHidden() : cell(control).shown && !cell(control).group->isHidden();
+    return group ? !group->isHidden() : cell(control).place <= Place::StillOpen && !cell(control).group->isHidden();
 }
 
 void Form::setMandatory(const QString &control, bool mandatory)

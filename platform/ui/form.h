@@ -27,17 +27,16 @@ public:
     void load(); // shows the stored values again
 
     void setReadOnly(bool readOnly); // the whole form
-    void setLocked(const QString &control, bool locked); // one control, whatever the form allows
+    // What the rules say of one field. None hides or locks the one in which the user works, before `left`.
+    void setLocked(const QString &control, bool locked); // whatever the form allows
     bool isLocked(const QString &control) const { return cell(control).locked; }
     void setShown(const QString &control, bool shown); // with caption and mark; a group without visible fields hides
-    // The same for a field that others make superfluous. Until another row is shown it keeps its place, so that nothing moves
-    // under the user's fingers: locked when something was typed, open when something was emptied, which may be typed anew.
-    void setNeeded(const QString &control, bool needed);
+    void setNeeded(const QString &control, bool needed); // the same where other fields decide: see `superfluous` in form.cpp
+    void emptyLocked() { m_emptiesLocked = true; } // from now on: what a change locks says nothing any more
+    void settle(); // before another row is shown, as if the user had left the field in which he works
     void setCodes(const QString &control, const CodeList &codes); // of a drop-down, where they depend on the data
     void setMandatory(const QString &control, bool mandatory); // the sign, and the accessible description
     void focusFirst(); // where typing starts
-    // The field that the user has changed and is still in, if any: no rule hides or locks it before `left`.
-    const QString &workedIn() const { return m_worked; }
     void markFinding(const QString &control); // points at what names it, in red; an empty name clears it
 
     void setCaption(const QString &control, const QString &caption); // where it depends on the data
@@ -60,6 +59,11 @@ signals:
     void buttonClicked(const QString &control); // the "..." behind a control
 
 private:
+    enum class Change { None, Chosen, Typed, Emptied }; // what the user did last to the row that is shown
+    // Of a field on the page. Those that the others have made superfluous are open while they may be typed anew, closed while
+    // they only keep their place, or gone.
+    enum class Place { Open, StillOpen, Closed, Gone };
+    static const Place superfluous[4][4];
     struct Cell
     {
         FieldSpec spec;
@@ -67,7 +71,8 @@ private:
         QLabel *label = nullptr, *mark = nullptr, *counter = nullptr;
         QWidget *button = nullptr;
         Binding *binding = nullptr;
-        bool locked = false, shown = true, kept = false, emptied = false;
+        bool locked = false; // by a rule
+        Place place = Place::Open;
     };
     void add(const FieldSpec &spec, QWidget *group);
     void fillList(const Cell &cell);
@@ -75,7 +80,11 @@ private:
     void begin();
     void follow(const QString &control);
     void leave(const QString &control);
+    void put(Cell &cell, Place place);
+    bool isClosed(const Cell &cell) const { return cell.locked && cell.spec.control != m_worked; }
     void applyReadOnly(const Cell &cell);
+    void dropLocked();
+    void flushFields();
     void point(const QString &control, bool at); // at what names it, in red
     const Cell &cell(const QString &control) const;
     Cell &cell(const QString &control);
@@ -85,10 +94,11 @@ private:
     QHash<QString, Cell> m_cells;
     QStringList m_order;
     QHash<QString, QWidget *> m_groups;
-    QString m_finding, m_worked;
+    QString m_finding;
+    QString m_worked; // the field that the user has changed and is still in, if any
     qint64 m_row = 0; // that is shown
-    bool m_readOnly = false;
-    bool m_typing = false, m_emptying = false; // the last change since then
+    Change m_change = Change::None;
+    bool m_readOnly = false, m_emptiesLocked = false;
 };
 
 // What a screen reader says of a field that must be filled; set with the other texts of the user's language.

@@ -2,6 +2,7 @@
 #include "platform/ui/binding.h"
 #include "platform/ui/emptytext.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/reveal.h"
 #include "platform/ui/tabletext.h"
 
 #include <QComboBox>
@@ -301,7 +302,11 @@ int Grid::firstColumn() const
 
 void Grid::editRow(int row)
 {
-    const QModelIndex cell = m_model->index(row, firstColumn());
+    open(m_model->index(row, firstColumn()));
+}
+
+void Grid::open(const QModelIndex &cell)
+{
     setFocus();
     setCurrentIndex(cell);
     edit(cell);
@@ -344,6 +349,23 @@ void Grid::flush()
     }
 }
 
+void Grid::finish()
+{
+    flush();
+    if (!m_rows)
+        return;
+    try {
+        m_rows->requireFinished();
+    } catch (const Error &) {
+        for (int i = 0; i < m_model->columnCount(); ++i)
+            if (!m_rows->unfinished(m_model->column(i).column).isEmpty()) {
+                open(m_model->index(m_rows->recNo(), i));
+                reveal(openCell());
+                throw;
+            }
+    } // else a field beside the table has it, and its form refuses it
+}
+
 bool Grid::isTypedInto() const
 {
     const QWidget *field = window()->focusWidget();
@@ -357,12 +379,13 @@ void Grid::keepTyping(const std::function<void()> &save)
     commitData(openCell());
     const auto *line = qobject_cast<QLineEdit *>(openCell());
     const QString typed = line ? line->text() : QString();
-    const bool refused = line && !m_rows->unfinished(m_model->column(currentIndex().column()).column).isEmpty();
-    const bool replaces = !line || refused || line->selectedText() == typed;
+    const bool replaces = !line || line->selectedText() == typed;
     const int caret = line ? line->cursorPosition() : 0, column = currentIndex().column();
     const QVariant stored = currentIndex().data(Qt::EditRole);
     const qint64 row = m_rows->bookmark();
     save();
+    if (const QWidget *now = window()->focusWidget(); m_rows->isUnfinished() || (now != this && now != field))
+        return;
     if (row && !m_rows->goTo(row)) { // nothing was typed into it yet
         emit appendRequested();
         if (isOpen)

@@ -105,8 +105,10 @@ public:
     using QTableView::edit;
     void editRow(int row); // in its first cell
     void flush(); // closes an open cell editor and keeps its text
+    void finish(); // the same before a save: throws Error, with the cell open, when one holds no value
     bool isTypedInto() const; // in an open cell, or in the fields of the current row beside the grid
-    // A save closes an open cell, and takes out an empty row: afterwards the cell is open as it was, or a row is new again.
+    // A save closes an open cell, and takes out an empty row: afterwards the cell is open as it was, or a row is new again. One
+    // that was refused has led the user to what is wrong.
     void keepTyping(const std::function<void()> &save);
     void reset() override;
 
@@ -135,6 +137,7 @@ private:
     QWidget *openCell() const { return indexWidget(currentIndex()); } // null: none is
     void follow(); // shows the dataset's current row as current
     int firstColumn() const; // where typing begins
+    void open(const QModelIndex &cell); // in sight
     void goOnIn(const QModelIndex &cell); // of the same row, as Tab does: it stays, though it may still be empty
     void choose(int row); // of the current cell; -1: none
     void stopWaiting();

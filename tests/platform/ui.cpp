@@ -480,8 +480,9 @@ TEST_F(FormTest, WhatIsNoValueStaysInItsRowUnstored)
         EXPECT_THROW(data.updateBatch(), Error);
         EXPECT_EQ(form.text(name), typed);
         data.last();
-        EXPECT_THROW(form.flush(), Error);
+        EXPECT_THROW(form.flush(), Error); // and leads to the field
         EXPECT_EQ(form.text(name), typed);
+        EXPECT_EQ(page.focusWidget(), control<QLineEdit>(name));
         data.cancelBatch();
         EXPECT_EQ(form.text(name), stored);
         EXPECT_FALSE(data.isChanged());
@@ -503,8 +504,20 @@ TEST_F(FormTest, WhatIsNoValueStaysInItsRowUnstored)
     EXPECT_EQ(grid.findChild<QLineEdit *>()->text(), "1.250,00");
     grid.flush();
     EXPECT_EQ(shown(), "! 1.250,00");
+    grid.editRow(1);
+    grid.keepTyping([&] { EXPECT_THROW(grid.finish(), Error); });
+    QTest::keyClicks(page.focusWidget(), "1300");
+    grid.flush();
+    EXPECT_EQ(shown(), "1300");
     data.cancelBatch();
     EXPECT_EQ(shown(), "1250");
+
+    type("datFree", "2026/1");
+    EXPECT_THROW(form.flush(), Error);
+    control<QLineEdit>("wRefNo")->setFocus();
+    form.setLocked("datFree", true); // nobody could mend it
+    EXPECT_NO_THROW(form.flush());
+    EXPECT_EQ(form.text("datFree"), "");
 }
 
 TEST_F(FormTest, TheCommaOfTheKeypadIsThePoint)

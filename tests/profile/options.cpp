@@ -56,6 +56,20 @@ protected:
     QString stored(const char *key) const { return data.parameters.value(key); }
 };
 
+TEST_F(Options, AHalfTypedDateRefusesTheSaveUntilAnotherFieldClosesIt)
+{
+    data.setParameter("CONNECT_SCHEDULE", "CONNECT_SCHEDULE", "3");
+    data.setParameter("CONNECT_SCHEDULE", "CONNECT_AT", "01:05PM");
+    for (const char *cycle : {"2", "1"}) {
+        const QString told = edit([&](QDialog &window) {
+            choose(window, "cmbxCycle", "2");
+            type(window, "DTPickerDate", "31/12/2026");
+            choose(window, "cmbxCycle", cycle);
+        });
+        EXPECT_EQ(told.contains("31/12/2026"), *cycle == '2') << qPrintable(told);
+    }
+}
+
 TEST_F(Options, AreStoredInTheFormThatOtherProgramsRead)
 {
     data.setParameter("CONNECT_SCHEDULE", "CONNECT_SCHEDULE", "3");

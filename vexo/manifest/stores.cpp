@@ -3,6 +3,7 @@
 #include "commkit/captions.h"
 #include "commkit/coderows.h"
 #include "platform/ui/groupbox.h"
+#include "platform/ui/reveal.h"
 #include "vexo_comm/codes.h"
 
 #include <QCheckBox>
@@ -308,10 +309,8 @@ bool StoresPage::isChanged() const
 bool StoresPage::save()
 {
     try {
-        for (const auto &commodity : m_commodities) {
-            commodity->grid->flush();
-            commodity->rows.requireFinished();
-        }
+        for (const auto &commodity : m_commodities)
+            commodity->grid->finish();
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);
         return false;
@@ -368,7 +367,7 @@ QWidget *StoresPage::focusField(const QString &control)
     }
     if (found) {
         found->setFocus();
-        scrollTo(found);
+        reveal(found);
     }
     return found;
 }

@@ -74,13 +74,6 @@ void EditorPage::addScrolled(QWidget *sheet)
     m_body->addWidget(scroll, 1);
 }
 
-void EditorPage::scrollTo(QWidget *field)
-{
-    for (QWidget *up = field; up; up = up->parentWidget())
-        if (auto *scroll = qobject_cast<QScrollArea *>(up))
-            scroll->ensureWidgetVisible(field);
-}
-
 bool EditorPage::removeSelected(Grid &grid, const char *what, const std::function<bool(int row)> &isEmpty)
 {
     DataSet &rows = *grid.rows();

@@ -40,7 +40,6 @@ protected:
     void watch(const DataSet &rows); // the title tells of their changes
     void addSaveAndCancel();
     void addScrolled(QWidget *sheet); // fills the page
-    static void scrollTo(QWidget *field);
     // Takes the selected rows out of a grid that is typed in place. Asks before, unless all of them are empty; `what` is the
     // text key of what one is called.
     bool removeSelected(Grid &grid, const char *what, const std::function<bool(int row)> &isEmpty);
@@ -92,8 +91,6 @@ private:
     void removeDetail(const DetailSpec &detail);
     void removeAllDetails(const DetailSpec &detail);
     void appendEntry(const DetailSpec &detail);
-    void emptyClosed(Form &details);
-    void leaveDetails();
     void applyReadOnly(bool readOnly) override;
 
     const RecordSpec &m_spec;

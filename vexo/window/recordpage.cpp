@@ -1,5 +1,6 @@
 #include "commkit/buttons.h"
 #include "commkit/captions.h"
+#include "platform/ui/reveal.h"
 #include "vexo/window/page.h"
 
 #include <QAction>
@@ -129,32 +130,13 @@ void RecordPage::addDetailForm(const DetailSpec &detail)
         ::applyRules(*form, detail.rules, facts);
     };
     connect(form, &Form::loaded, this, arrange);
-    connect(form, &Form::edited, this, [this, form, arrange](const QString &control) {
+    connect(form, &Form::edited, this, [this, arrange](const QString &control) {
         if (m_spec.typed)
             m_spec.typed(*this, control);
         arrange();
-        if (form->workedIn() != control)
-            emptyClosed(*form);
     });
-    connect(form, &Form::left, this, [this, form] { emptyClosed(*form); });
+    form->emptyLocked();
     m_details << form;
-}
-
-// What a change has closed says nothing any more. A field that is typed anew was empty for a moment only.
-void RecordPage::emptyClosed(Form &details)
-{
-    for (const DetailSpec &detail : m_spec.details)
-        for (const FieldRule &rule : &rowsOf(detail) == &details.data() ? detail.rules : std::span<const FieldRule>())
-            if (details.isLocked(rule.control))
-                details.enter(rule.control, {});
-}
-
-// Before another row or a save, though the user is still in a field.
-void RecordPage::leaveDetails()
-{
-    for (Form *details : std::as_const(m_details))
-        if (!details->workedIn().isEmpty())
-            emptyClosed(*details);
 }
 
 void RecordPage::appendDetail(const DetailSpec &detail)
@@ -169,7 +151,6 @@ void RecordPage::appendDetail(const DetailSpec &detail)
         grid->flush();
         for (Form *form : std::as_const(m_details))
             form->flush();
-        leaveDetails();
         if (detail.most && details.recordCount() >= detail.most)
             throw m_editor.texts.error(detail.full);
         // An empty row is filled first.
@@ -183,7 +164,7 @@ void RecordPage::appendDetail(const DetailSpec &detail)
     for (Form *form : std::as_const(m_details))
         if (&form->data() == &details) {
             form->focusFirst();
-            return scrollTo(QApplication::focusWidget());
+            return reveal(QApplication::focusWidget());
         }
     grid->editRow(details.recNo());
 }
@@ -312,10 +293,8 @@ bool RecordPage::isChanged() const
 bool RecordPage::save()
 {
     try {
-        m_form->flush();
-        for (Form *details : std::as_const(m_details))
-            details->flush();
-        leaveDetails();
+        for (Form *form : QList {m_form} + m_details)
+            form->flush();
         for (const DetailSpec &detail : m_spec.details) {
             if (*detail.entry) // typed, but not added yet
                 appendEntry(detail);
@@ -393,9 +372,10 @@ bool RecordPage::chooseDetail(const QString &key)
         const QString column = *detail.entry ? detail.columns.front().column : details.table()->key.last();
         for (int row = 0; row < details.recordCount(); ++row)
             if (sameText(details.text(column, row), key) && (*detail.entry || !details.isNew(row))) {
-                leaveDetails();
+                for (Form *form : std::as_const(m_details))
+                    form->settle();
                 details.setRecNo(row);
-                scrollTo(m_form->grid(detail.grid));
+                reveal(m_form->grid(detail.grid));
                 return true;
             }
     }
@@ -426,6 +406,6 @@ QWidget *RecordPage::focusField(const QString &wanted)
         memo->selectAll();
     else if (auto *edit = qobject_cast<QLineEdit *>(field))
         edit->selectAll();
-    scrollTo(field);
+    reveal(field);
     return field;
 }

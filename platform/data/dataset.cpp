@@ -35,9 +35,12 @@ void DataSet::open(const QString &table, const Where &where, const QList<Row> &r
 
 void DataSet::openSql(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others)
 {
-    setQuery(table, sql, values, others);
+    // Whoever reads the same rows anew stays where he is.
+    const bool same = isActive() && m_table == &Catalogue::instance().table(table) && m_sql == sql && m_values == values;
+    if (!same)
+        setQuery(table, sql, values, others);
     try {
-        read(false);
+        read(same);
     } catch (const Error &) {
         close(); // the rows of the query before would be taken for those of this one
         throw;
@@ -76,17 +79,24 @@ void DataSet::close()
 void DataSet::read(bool keepPlace)
 {
     const Rows rows = Connection::instance().read(m_sql, m_values, m_tables);
-    QVariantList place;
-    if (keepPlace && m_current >= 0)
+    QList<QVariantList> places; // the current row, those behind it, those before it
+    const auto add = [&](int row) {
+        places << QVariantList();
         for (const QString &column : m_table->key)
             if (hasField(column))
-                place << value(column);
-    take(rows, place);
+                places.last() << value(column, row);
+    };
+    if (keepPlace && m_current >= 0) {
+        for (int row = m_current; row < recordCount(); ++row)
+            add(row);
+        for (int row = m_current - 1; row >= 0; --row)
+            add(row);
+    }
+    take(rows, places);
 }
 
-void DataSet::take(const Rows &rows, const QVariantList &place)
+void DataSet::take(const Rows &rows, const QList<QVariantList> &places)
 {
-    const QStringList placeColumns = m_table->key.mid(0, place.size());
     m_names = rows.names();
     m_types.clear();
     m_baseColumn.clear();
@@ -111,8 +121,9 @@ void DataSet::take(const Rows &rows, const QVariantList &place)
     m_current = -1;
     m_state = State::Browse;
     show(0);
-    if (!place.isEmpty())
-        locate(placeColumns, place);
+    for (const QVariantList &place : places)
+        if (place.isEmpty() || locate(m_table->key.mid(0, place.size()), place))
+            break;
     emit stateChanged();
     emit opened();
     emit currentChanged();

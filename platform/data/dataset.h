@@ -113,7 +113,7 @@ private:
     const Record *recordAt(int row) const;
     void setQuery(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others);
     void read(bool keepPlace);
-    void take(const Rows &rows, const QVariantList &place);
+    void take(const Rows &rows, const QList<QVariantList> &places);
     void show(qint64 wanted);
     void setState(State state);
     void put(int field, const QVariant &value, const QString &unfinished = {});

@@ -540,6 +540,8 @@ void Grid::mouseReleaseEvent(QMouseEvent *event)
 // Tab goes to the next cell that can be typed into; without one this is the present cell.
 QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
+    if (!m_model->editable && (action == MoveHome || action == MoveEnd)) // to a row, not to a column
+        return m_model->index(action == MoveHome ? 0 : m_model->rowCount() - 1, qMax(0, currentIndex().column()));
     if (action != MoveNext && action != MovePrevious)
         return QTableView::moveCursor(action, modifiers);
     const int columns = m_model->columnCount(), cells = columns * m_model->rowCount(), step = action == MoveNext ? 1 : -1;
@@ -554,7 +556,13 @@ QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifier
 QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index, const QEvent *event) const
 {
     const bool clicked = event && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease);
-    return clicked && !index.isValid() ? QItemSelectionModel::NoUpdate : QTableView::selectionCommand(index, event);
+    if (clicked && !index.isValid())
+        return QItemSelectionModel::NoUpdate;
+    const auto command = QTableView::selectionCommand(index, event);
+    // A key that moves marks the row, also with Ctrl: Delete takes what is marked.
+    const bool moved = event && event->type() == QEvent::KeyPress && index.isValid() && index.row() != currentIndex().row();
+    return moved && command == QItemSelectionModel::NoUpdate ? QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows
+                                                             : command;
 }
 
 // Behind the last cell Tab goes on to the next field. A new row in which nothing was typed goes.

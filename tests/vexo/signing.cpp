@@ -22,6 +22,7 @@
 #include <QDir>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QProcess>
 #include <QPushButton>
 #include <QTest>
@@ -318,6 +319,25 @@ TEST_F(SigningTest, EveryOutgoingMessageCanBeSigned)
             EXPECT_EQ(interchange.mid(at("USR") + 4, 512),
                 store.open(demo, "secret")->sign(interchange.mid(at("USH"), at("UST") - at("USH"))).toLatin1());
         }
+}
+
+// Whoever signs what was validated yesterday, or by an import, reads it first.
+TEST_F(SigningTest, RemarksStandBesideTheKeys)
+{
+    const QList<MessageKey> messages {manifest("A1"), manifest("A2"), manifest("A3")};
+    updateData("M_CM", {{"STATEMENT", "2"}, {"IO_BOUND", "O"}}, {});
+    for (const char *umr : {"A1", "A3"})
+        insertData("M_STRDTL", {{"UMR", umr}, {"CLASS", "L"}, {"STRDTL_ID", 1}, {"GOOD_STATUS", "S"}, {"QTY", 5}});
+    MessageAnswers answers;
+    QStringList remarks;
+    sign(messages, "secret", [&](SignDialog &dialog) {
+        auto *list = dialog.findChild<QListWidget *>("lstRemarks");
+        EXPECT_TRUE(list->isHidden()); // they have been read
+        for (int row = 0; row < list->count(); ++row)
+            remarks << list->item(row)->text().section(':', 0, 0);
+    });
+    const QString stores = "\nDutiable stores held were entered, but aren't sent";
+    EXPECT_EQ(remarks, QStringList({"Cargo manifest A1" + stores, "Cargo manifest A3" + stores}));
 }
 
 // Whatever goes wrong, the message is as it was, nothing is left in the work folder, and it can be signed again.

@@ -33,7 +33,6 @@ public:
     void lockAnswer(); // unless there is an item to answer
     void recordSaved() override;
     bool showFinding(const TNodePosData &position) override;
-    QString remark() const override;
 
 private:
     void readAnswers();
@@ -219,12 +218,6 @@ void TfrmQryResponse::recordSaved()
 {
     ReplyWindow::recordSaved();
     showStates();
-}
-
-QString TfrmQryResponse::remark() const
-{
-    const int questions = items() ? items()->count() : 0, answered = m_answers.recordCount();
-    return answered < questions ? texts("CAP_ANSWERED", answered, questions) : QString();
 }
 
 bool TfrmQryResponse::showFinding(const TNodePosData &position)

@@ -296,16 +296,31 @@ void writePlace(Lines &lines, const PlaceLines &names, int number, const Place &
 
 // ---------------------------------------------------------------- ship's stores
 
+bool takesStores(const Row &manifest)
+{
+    return manifest.text("STATEMENT") != "1" && manifest.text("TXPRT_MODE") != "2";
+}
+
+bool isDeclared(const Row &manifest, const Row &store)
+{
+    const QString status = store.text("GOOD_STATUS"); // S held, E loaded under a permit
+    const bool held = manifest.toBool("STORE_HELD_DECLARE"), loaded = manifest.toBool("STORE_LOAD_DECLARE");
+    return held == loaded ? held : status == (held ? "S" : "E");
+}
+
+bool hasType(const Row &store)
+{
+    return store.text("GOOD_STATUS") == "S" || present(store, "TYPE_CODE");
+}
+
 void Manifest::stores()
 {
-    const bool held = m_header.toBool("STORE_HELD_DECLARE"), loaded = m_header.toBool("STORE_LOAD_DECLARE");
-    if (m_header.text("STATEMENT") == "1" || m_mode == "2" || (!held && !loaded))
+    if (!takesStores(m_header) || (!m_header.toBool("STORE_HELD_DECLARE") && !m_header.toBool("STORE_LOAD_DECLARE")))
         return;
     m_frame.step("ERR_SEGMENTCST_STRDTL");
     int k = 0;
     for (const Row &store : read("STRDTL")) {
-        const QString status = store.text("GOOD_STATUS"); // S held, E loaded under a permit
-        if ((held != loaded && status != (held ? "S" : "E")) || (status != "S" && !present(store, "TYPE_CODE")))
+        if (!isDeclared(m_header, store) || !hasType(store))
             continue;
         m_lines.fields(
             store, {++k}, {{"STOREITEMNO", "STRDTL_ID"}, {"COMMODITYCLASSCODE", "CLASS"}, {"COMMODITYTYPECODE", "TYPE_CODE"}});

@@ -45,6 +45,11 @@ private:
     RowIndex m_consignmentsOf, m_cargoOf, m_equipmentOf, m_dutiableOf, m_documentsOf;
 };
 
+// Of its dutiable stores a manifest sends those that are declared and, of what is loaded, only what has a type.
+bool takesStores(const Row &manifest); // customs ask for them
+bool isDeclared(const Row &manifest, const Row &store);
+bool hasType(const Row &store);
+
 // Where a place's code comes from decides which lists go with it. XXXXX stands for a place without a code.
 struct PlaceLines
 {

@@ -38,6 +38,23 @@ QList<KeyEntry> keysOf(const QString &company, const Row &settings, const QList<
     return keys;
 }
 
+// Of messages, each with what there is to say of it.
+QListWidget *messageList(const char *name)
+{
+    auto *list = named(name, new QListWidget);
+    list->setWordWrap(true);
+    list->setSpacing(3);
+    list->setVerticalScrollMode(QListWidget::ScrollPerPixel); // one message may fill it
+    list->hide();
+    return list;
+}
+
+void addMessage(QListWidget &list, const QString &subject, const QString &text)
+{
+    list.addItem(subject + "\n" + text);
+    list.show();
+}
+
 QLabel *wrapped(const char *name)
 {
     QLabel *label = named(name, new QLabel);
@@ -83,10 +100,7 @@ SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *pare
     column->addWidget(m_subject = wrapped("lblSubject"));
     column->addWidget(m_progress = named("prgSign", new QProgressBar));
     column->addWidget(m_result = named("lblResult", new QLabel));
-    column->addWidget(m_failures = named("lstFailures", new QListWidget), 1);
-    m_failures->setWordWrap(true);
-    m_failures->setSpacing(3);
-    m_failures->hide();
+    column->addWidget(m_failures = messageList("lstFailures"), 1);
     column->addStretch();
 
     m_pages = new QStackedWidget;
@@ -100,6 +114,7 @@ SignDialog::SignDialog(const QStringList &companies, int messages, QWidget *pare
     m_sign->setDefault(true);
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(m_intro = wrapped("lblIntro"));
+    layout->addWidget(m_remarks = messageList("lstRemarks"), 4);
     layout->addWidget(m_pages, 1);
     layout->addWidget(buttons);
     applyCaptions(this);
@@ -138,6 +153,11 @@ void SignDialog::addCompany(const QString &company, const QList<KeyEntry> &keys,
     m_lines << line;
 }
 
+void SignDialog::addRemarks(const QString &subject, const QStringList &remarks)
+{
+    addMessage(*m_remarks, subject, remarks.join('\n'));
+}
+
 bool SignDialog::openKeys()
 {
     show();
@@ -163,6 +183,7 @@ void SignDialog::sign()
         line.passPhrase->setText({}); // clear() would keep it for Undo
     }
     m_intro->hide();
+    m_remarks->hide();
     m_cancel->setAutoDefault(false);
     m_sign->setEnabled(false); // it stays where it is, and the default: a second click or Enter shall not meet Cancel
     m_pages->setCurrentIndex(1);
@@ -260,6 +281,5 @@ void SignDialog::waitAfterFailures()
 
 void SignDialog::showFailure(const QString &subject, const QString &reason)
 {
-    m_failures->addItem(subject + "\n" + reason);
-    m_failures->show();
+    addMessage(*m_failures, subject, reason);
 }

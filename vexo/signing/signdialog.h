@@ -29,6 +29,7 @@ class SignDialog : public QDialog
 public:
     SignDialog(const QStringList &companies, int messages, QWidget *parent);
 
+    void addRemarks(const QString &subject, const QStringList &remarks); // to be read before the pass phrase is typed
     // Shows the window until all keys are open; false when the user cancelled. The window stays, for the progress.
     bool openKeys();
     const SigningKey *keyOf(const QString &company) const; // none: its messages stay unsigned
@@ -63,6 +64,6 @@ private:
     QStackedWidget *m_pages;
     QLabel *m_intro, *m_problem, *m_problemIcon, *m_message, *m_subject, *m_result;
     QProgressBar *m_progress;
-    QListWidget *m_failures;
+    QListWidget *m_remarks, *m_failures;
     QPushButton *m_sign, *m_cancel;
 };

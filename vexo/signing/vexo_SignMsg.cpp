@@ -6,6 +6,7 @@
 #include "vexo/message/msgstate.h"
 #include "vexo/signing/build.h"
 #include "vexo/signing/outbox.h"
+#include "vexo/signing/remarks.h"
 #include "vexo/signing/signature.h"
 #include "vexo/signing/signdialog.h"
 #include "vexo/signing/signingtypes.h"
@@ -316,6 +317,18 @@ void tellSummary(int messages, int done, int failed)
     MessageDlgC(summary, mtInformation);
 }
 
+// A message may have been validated long ago, by a colleague or by an import.
+void addRemarks(SignDialog &dialog, const QList<Entry> &entries)
+{
+    QList<Row> headers;
+    for (const Entry &entry : entries)
+        headers << entry.header;
+    const QList<QStringList> remarks = remarksOn(entries.first().message.type, headers);
+    for (qsizetype i = 0; i < entries.size(); ++i)
+        if (!remarks.at(i).isEmpty())
+            dialog.addRemarks(entries.at(i).subject(gsUserLang), remarks.at(i));
+}
+
 void runAttended(QList<SignResult> &results, QWidget *parent)
 {
     MessageLocks locks(messagesOf(results));
@@ -333,6 +346,7 @@ void runAttended(QList<SignResult> &results, QWidget *parent)
         return;
     const int messages = int(entries.size());
     SignDialog dialog(companies, messages, parent);
+    addRemarks(dialog, entries);
     if (!dialog.openKeys())
         return;
 

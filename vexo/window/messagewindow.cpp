@@ -9,6 +9,7 @@
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
 #include "vexo/reports/vexo_RptSelect.h"
+#include "vexo/signing/remarks.h"
 #include "vexo/signing/vexo_SignMsg.h"
 #include "vexo/window/page.h"
 #include "vexo/window/vexo_log_vmcm.h"
@@ -283,10 +284,12 @@ void MessageWindow::validate()
         Where unchanged = m_message.where().is("STATUS", status);
         if (after.has("VALIDATING"))
             unchanged.is("VALIDATING", true);
+        const QStringList remarks = remarksOn(m_message.type, {after}).first();
         const bool done = lastChange(after) == examined
             && updateData(table, Fields {{"STATUS", SetGenStatus(gsCompleted, status)}} + statusColumns(after, false), unchanged);
         const char *outcome = IsGeneralStatus(gsSent, status) ? "MSG_VALIDATE_SENT" : "MSG_VALIDATE_COMPLETE";
-        MessageDlgC(done ? (words(outcome) + "\n" + remark()).trimmed() : words("MSG_VALIDATE_CHANGED"), mtInformation);
+        MessageDlgC(
+            done ? (words(outcome) + "\n\n" + remarks.join('\n')).trimmed() : words("MSG_VALIDATE_CHANGED"), mtInformation);
     } else if (!result.cancelled) {
         showFindings(result.findings);
         validated();

@@ -80,7 +80,6 @@ protected:
     virtual void headerChanged(const Row &) { } // part of each change, which header() doesn't tell of yet
     virtual bool sendsAgain() const { return false; } // what was sent: after a save, whether or not anything has changed
     virtual void validated() { } // a run has come to its end, whatever it found
-    virtual QString remark() const { return {}; } // on a message without faults
     void closeFindings(); // what they speak of may be gone
     void closeEvent(QCloseEvent *event) override;
 

@@ -1,0 +1,199 @@
+#include "vexo/signing/remarks.h"
+#include "vexo/signing/manifest.h"
+#include "vexo_comm/vexo_common.h"
+
+namespace {
+
+const Texts texts("vexo_SignMsg.lng"), replies("vexo_replies.lng");
+
+struct Message
+{
+    MessageKey key;
+    Row header;
+    QStringList remarks = {};
+};
+using Messages = QList<Message>; // of one type; each remark reads what it needs of all of them together
+
+const MessageType &typeOf(const Messages &messages)
+{
+    return messageType(messages.first().key.type);
+}
+
+Where anyOf(const Messages &messages)
+{
+    QList<MessageKey> keys;
+    for (const Message &message : messages)
+        keys << message.key;
+    return MessageKey::anyOf(keys);
+}
+
+// As many as can be read at a glance.
+QString listed(const QStringList &names)
+{
+    constexpr int readable = 10;
+    const int more = int(names.size()) - readable;
+    return more > 0 ? texts("REMARK_MORE", names.mid(0, readable).join(", "), more) : names.join(", ");
+}
+
+// ---------------------------------------------------------------- dutiable stores
+
+// Each manifest has a row for all that a ship may hold; only ships that leave load some.
+void lookAtStores(Messages &messages)
+{
+    if (std::none_of(messages.begin(), messages.end(), [](const Message &one) { return takesStores(one.header); }))
+        return;
+    const Rows stores = selectRows("M_STRDTL",
+        anyOf(messages).raw("(GOOD_STATUS = 'E' OR QTY > 0 OR COALESCE(PERMIT, '') <> '' OR COALESCE(GOOD_DESC, '') <> '')"));
+    const RowIndex storesOf(stores, {"UMR"});
+    for (auto &[key, manifest, remarks] : messages) {
+        if (!takesStores(manifest))
+            continue;
+        const bool loads = isShip(manifest.text("TXPRT_MODE")) && manifest.text("IO_BOUND") == "O";
+        int held = 0, loaded = 0, withoutType = 0;
+        for (const int at : storesOf.find(key.values)) {
+            const Row store = stores.at(at);
+            const bool isHeld = store.text("GOOD_STATUS") == "S", declared = isDeclared(manifest, store);
+            held += isHeld && !declared;
+            loaded += !isHeld && !declared && loads;
+            withoutType += declared && !hasType(store);
+        }
+        if (held)
+            remarks << texts("REMARK_STORES_HELD");
+        if (loaded)
+            remarks << texts("REMARK_STORES_LOADED");
+        if (withoutType)
+            remarks << texts("REMARK_STORES_TYPE", withoutType);
+    }
+}
+
+// ---------------------------------------------------------------- bills that customs were to delete
+
+// What customs got anew after the deletion isn't worth a word any more.
+void lookAtDeletedBills(Messages &messages)
+{
+    QVariantList manifests;
+    for (const Message &message : std::as_const(messages))
+        manifests << message.header.value("UMR");
+    Connection &database = Connection::instance();
+    const Where standing = Where()
+                               .is("D.MSG_ID", "EMDL01")
+                               .in("D.UMR", manifests)
+                               .raw("((D.STATUS & 12) <> 0 OR (D.STATUS & 192) = 192)"); // signed, sent or acknowledged
+    const Rows deleted =
+        database.read("SELECT D.UMR, D.DECLARE_DATE, B.MASTER_REF FROM DELTA_CM D JOIN DELTA_MASTER B ON B.ID = D.ID"
+                + standing.clause() + " ORDER BY D.DECLARE_DATE DESC",
+            standing.values(), {"DELTA_CM", "DELTA_MASTER"});
+    if (deleted.isEmpty())
+        return;
+
+    const MessageType &type = typeOf(messages);
+    const QString bills = type.tableOf("MASTER"), key = type.key;
+    const Where same = anyOf(messages).in("MASTER_REF", deleted.values("MASTER_REF"));
+    const Rows declared = selectRows(bills, same);
+    const Rows sent = database.read(
+        QStringLiteral(
+            "SELECT %1, MASTER_REF, MAX(DECLARE_DATE) AS DECLARE_DATE FROM %2_HISTORY JOIN %3_HISTORY USING (%1, VERSION)")
+                .arg(key, bills, type.table)
+            + same.clause() + " GROUP BY " + key + ", MASTER_REF",
+        same.values(), {type.table, bills});
+    const RowIndex declaredBy(declared, {key}), deletionOf(deleted, {"UMR", "MASTER_REF"}), lastOf(sent, {key, "MASTER_REF"});
+    for (auto &[message, header, remarks] : messages) {
+        QStringList again;
+        for (const int at : declaredBy.find(message.values)) {
+            const QString bill = declared.at(at).text("MASTER_REF");
+            const Row deletion = deletionOf.first({header.value("UMR"), bill}),
+                      last = lastOf.first({message.values.first(), bill});
+            const bool goes = !declared.at(at).has("AMEND_IND") || declared.at(at).text("AMEND_IND") != "D";
+            if (goes && deletion.exists() && !(last.toDateTime("DECLARE_DATE") > deletion.toDateTime("DECLARE_DATE")))
+                again << bill;
+        }
+        if (!again.isEmpty())
+            remarks << texts("REMARK_DELETED", listed(again));
+    }
+}
+
+// ---------------------------------------------------------------- questions of customs
+
+bool isResponse(const Messages &messages)
+{
+    return QLatin1String(typeOf(messages).code) == QLatin1String("EMQR01");
+}
+
+// Those that each message answers: a response has one, which it is called by.
+QList<QStringList> queriesOf(const Messages &messages)
+{
+    QList<QStringList> queries;
+    if (isResponse(messages)) {
+        for (const Message &message : messages)
+            queries << (message.header.text("RESPONSE_IND") == "Q" ? QStringList {message.header.text("REF_NO")} : QStringList());
+        return queries;
+    }
+    const MessageType &type = typeOf(messages);
+    const Rows references = selectRows(type.tableOf("REF"), anyOf(messages).is("RESPONSE_IND", "Q"), "REF_NO");
+    const RowIndex index(references, {type.key});
+    for (const Message &message : messages) {
+        queries << QStringList();
+        for (const int at : index.find(message.key.values))
+            queries.last() << references.at(at).text("REF_NO");
+    }
+    return queries;
+}
+
+void lookAtAnswers(Messages &messages)
+{
+    const QList<QStringList> queries = queriesOf(messages);
+    QVariantList references;
+    for (const QStringList &own : queries)
+        references += QVariantList(own.begin(), own.end());
+    if (references.isEmpty())
+        return;
+    const bool response = isResponse(messages);
+    const QString table = typeOf(messages).tableOf(response ? "QRDTL" : "QRYDTL"), text = response ? "QRY_RESPONSE" : "RESPONSE";
+    const QStringList key = Catalogue::instance().table(table).key;
+    const RowIndex answers(selectRows(table, anyOf(messages)), {key.begin(), key.end()});
+    const Rows items = selectRows("M_GQRMKS", Where().in("QUERY_REF_NO", references), "QUERY_ITEMNO");
+    const RowIndex itemsOf(items, {"RID", "QUERY_REF_NO"});
+    for (qsizetype i = 0; i < messages.size(); ++i) {
+        auto &[message, header, remarks] = messages[i];
+        for (const QString &query : queries.at(i)) {
+            const QList<int> asked = itemsOf.find({header.value("SID"), query});
+            int answered = 0;
+            for (const int at : asked) {
+                const Row item = items.at(at);
+                const Row answer = answers.first(
+                    {message.values.first(), response ? header.value("SID") : QVariant(query), item.value("QUERY_ITEMNO")});
+                answered += !isBlank(answer.text(text));
+            }
+            const QString remark = replies("CAP_ANSWERED", answered, int(asked.size()));
+            if (answered < asked.size())
+                remarks << (queries.at(i).size() > 1 ? texts("REMARK_QUERY", query, remark) : remark);
+        }
+    }
+}
+
+struct Remark
+{
+    const char *types;
+    void (*look)(Messages &);
+};
+constexpr Remark all[] {
+    {"EMCM01", lookAtStores},
+    {"EMCM01 EMMT01", lookAtDeletedBills},
+    {"EMCM01 EMMT01 EMQR01", lookAtAnswers},
+};
+
+}
+
+QList<QStringList> remarksOn(const QString &type, const QList<Row> &headers)
+{
+    Messages messages;
+    for (const Row &header : headers)
+        messages << Message {MessageKey::of(type, header), header};
+    for (const Remark &remark : all)
+        if (QLatin1String(remark.types).contains(type))
+            remark.look(messages);
+    QList<QStringList> remarks;
+    for (const Message &message : std::as_const(messages))
+        remarks << message.remarks;
+    return remarks;
+}

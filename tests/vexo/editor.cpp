@@ -1006,6 +1006,18 @@ TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
     QTest::keyClicks(answer, "BECAUSE");
     EXPECT_TRUE(editor->page()->save());
     EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("RESPONSE"), "BECAUSE");
+
+    // Customs ask in other words meanwhile: the user reads them, and types on where he was.
+    updateData("M_GQRMKS", {{"REMARKS", "Why not?"}}, {});
+    QTest::keyClicks(answer, " OF");
+    const MessageAnswers answers;
+    editor->validate();
+    EXPECT_EQ(editor->page()->findChild<QPlainTextEdit *>("dbmRemarks")->toPlainText(), "Why not?");
+    QTest::keyClicks(answer, " ICE");
+    EXPECT_EQ(answer->toPlainText(), "BECAUSE OF ICE");
+    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), "Why?");
+    EXPECT_TRUE(editor->page()->save());
+    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), "Why not?");
 }
 
 TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)

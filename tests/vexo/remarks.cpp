@@ -106,7 +106,7 @@ TEST_F(RemarksTest, BillsThatWereTakenBack)
     EXPECT_EQ(remarks("EMMT01"), again + "BL5");
 }
 
-TEST_F(RemarksTest, QuestionsWithoutAnAnswer)
+TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
 {
     for (const char *query : {"Q1", "Q2"})
         for (int item = 1; item <= 3; ++item)
@@ -126,24 +126,27 @@ TEST_F(RemarksTest, QuestionsWithoutAnAnswer)
         SCOPED_TRACE(one.type);
         const bool response = QLatin1String(one.type) == QLatin1String("EMQR01");
         const QString owner = response ? QString("SID") : messageType(one.type).key;
-        const auto answer = [&](int item, const char *text) {
-            insertData(one.table, {{owner, one.own}, {one.key, "Q1"}, {"QUERY_ITEMNO", item}, {one.text, text}});
+        const auto answer = [&](int item, const char *text, const char *question) {
+            insertData(
+                one.table, {{owner, one.own}, {one.key, "Q1"}, {"QUERY_ITEMNO", item}, {one.text, text}, {"QUESTION", question}});
         };
         const auto refer = [&](const char *query) {
             if (!response)
                 insertData(messageType(one.type).tableOf("REF"), {{owner, one.own}, {"REF_NO", query}, {"RESPONSE_IND", "Q"}});
         };
         refer("Q1");
-        answer(2, "Pears");
+        answer(2, "Pears", "What of 2?");
         EXPECT_EQ(remarks(one.type), "1 of 3 questions answered.");
-        answer(1, "Plums");
-        answer(3, response ? "Peaches" : " ");
+        answer(1, "Plums", "What was 1?");
+        answer(3, response ? "Peaches" : " ", "");
+        const QString changed = "Customs have changed what they ask, and the answer is older: Item 1";
         if (response) {
-            EXPECT_EQ(remarks(one.type), "");
+            EXPECT_EQ(remarks(one.type), changed);
             continue;
         }
-        EXPECT_EQ(remarks(one.type), "2 of 3 questions answered.");
+        EXPECT_EQ(remarks(one.type), "2 of 3 questions answered.|" + changed);
         refer("Q2");
-        EXPECT_EQ(remarks(one.type), "Query Q1: 2 of 3 questions answered.|Query Q2: 0 of 3 questions answered.");
+        EXPECT_EQ(remarks(one.type),
+            "Query Q1: 2 of 3 questions answered.|Query Q1: " + changed + "|Query Q2: 0 of 3 questions answered.");
     }
 }

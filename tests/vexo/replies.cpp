@@ -200,6 +200,23 @@ TEST_F(RepliesTest, AResponseAnswersEachItemThatWasTypedInto)
         EXPECT_TRUE(said.messages().value(0).endsWith("\n1 of 2 questions answered.")) << said.messages().join('|').toStdString();
     }
 
+    // Customs ask in other words while he types: he reads them, and stays on his item.
+    items->setCurrentRow(1);
+    insertData("M_GQUERY", {{"RID", "S1"}, {"ICR", "Q1B"}, {"QUERY_REF_NO", "Q1"}, {"UMR", "A1"}, {"RECEIVEDDT", CurrentDT()}});
+    updateData("M_GQRMKS", {{"REMARKS", "And of item 2?"}}, {{"QUERY_ITEMNO", 2}});
+    answer->setPlainText("Peaches, tinned");
+    answer->moveCursor(QTextCursor::End);
+    {
+        const MessageAnswers said;
+        window->validate();
+        EXPECT_EQ(said.messages().value(1).section('\n', 2),
+            "1 of 2 questions answered.\nCustoms have changed what they ask, and the answer is older: Item 2");
+        EXPECT_EQ(items->currentRow(), 1);
+        EXPECT_EQ(answer->toPlainText(), "Peaches, tinned");
+        EXPECT_TRUE(answer->textCursor().atEnd());
+        EXPECT_TRUE(items->currentItem()->toolTip().contains("And of item 2?"));
+    }
+
     // What the user drops isn't saved with the next change; an answer that was sent is a new one when it changes.
     updateData("M_QRDTL", {{"SUBMITTED", true}, {"ICR", "I1"}}, {});
     window->reload();

@@ -111,6 +111,13 @@ QList<ManifestEditor::FurtherSection> BillEditor::furtherSections()
     return m_hasReferences ? QList<FurtherSection> {{ReferenceDetails, "Reference Details"}} : QList<FurtherSection>();
 }
 
+// Customs may have changed what they ask: nobody is to sign without having seen that.
+void BillEditor::validated()
+{
+    if (node().section() == ReferenceDetails)
+        reload();
+}
+
 void BillEditor::showHeader()
 {
     const Row &stored = header();

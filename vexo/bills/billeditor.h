@@ -19,6 +19,7 @@ protected:
     void openDialog(const TNodePosData &position) override;
     void showHeader() override;
     QList<FurtherSection> furtherSections() override;
+    void validated() override;
 
 private:
     void showOptionalFields(bool show);

@@ -141,6 +141,7 @@ bool QueryItemPage::save()
         return true;
     const QVariantList item {m_response.text("QUERY_REF_NO"), m_response.text("QUERY_ITEMNO")};
     const bool done = action({m_editor.texts, "SYS_SAV_GQ_RESPONSE", item + m_editor.logArguments()}, [this](Transaction &t) {
+        m_response.setText("QUESTION", m_item.text("REMARKS"));
         m_response.updateBatch();
         m_editor.resetStatus(t);
     });

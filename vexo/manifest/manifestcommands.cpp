@@ -39,6 +39,7 @@ QString changedKeys(const Row &now, const Row &before)
 // What the user should think of once more, right or wrong as it may be.
 void TfrmCargoManifest::validated()
 {
+    BillEditor::validated();
     const Row manifest = message().header();
     if (manifest.text("DECLARE_CODE") == "004")
         AlertMsgForDeclCode();

@@ -42,14 +42,19 @@ private:
 
 void listNumbers(QListWidget &list, const DataSet &rows, const char *column, const char *caption)
 {
-    const int chosen = list.currentRow();
+    const QVariant chosen = list.currentItem() ? list.currentItem()->data(Qt::UserRole) : QVariant();
+    int place = qMax(0, list.currentRow());
+    QSignalBlocker blocker(list); // no line is left: what is typed beside it stays, with its cursor
     list.clear();
     for (int row = 0; row < rows.recordCount(); ++row) {
         const QString number = rows.text(column, row);
         auto *line = new QListWidgetItem(*caption ? texts(caption, number) : number, &list);
         line->setData(Qt::UserRole, number);
+        if (chosen == number)
+            place = row;
     }
-    list.setCurrentRow(qMin(qMax(0, chosen), list.count() - 1));
+    blocker.unblock();
+    list.setCurrentRow(qMin(place, list.count() - 1));
     list.setFixedWidth(qMax(list.fontMetrics().averageCharWidth() * 14, list.sizeHintForColumn(0) + 40)); // a sign, a scroll bar
 }
 
@@ -105,16 +110,10 @@ void MessageView::addItems(const ItemSpec &spec)
     });
 }
 
-void MessageView::setMessage(const MessageKey &message)
-{
-    m_key = message;
-    if (m_list)
-        m_list->setCurrentRow(0);
-}
-
 void MessageView::reload()
 {
     const MessageType &type = messageType(m_key.type);
+    const QString before = m_message.isActive() ? m_message.text(type.reference) : QString();
     m_message.open(type.table, m_key.where());
     if (m_spec.arrange && !m_message.isEmpty())
         m_spec.arrange(*m_form);
@@ -125,6 +124,8 @@ void MessageView::reload()
     for (const QString &column : Catalogue::instance().link(type.table))
         items.is(column, m_message.value(column));
     m_item.open(spec.table, items, spec.number);
+    if (m_message.text(type.reference) != before) // a corrected query stays on the item
+        m_list->setCurrentRow(0);
     listNumbers(*m_list, m_item, spec.number, spec.caption);
 }
 

@@ -33,7 +33,7 @@ struct ViewSpec
 };
 const ViewSpec &viewSpec(const QString &messageType);
 
-// Lists the rows' numbers, each of which is its line's Qt::UserRole; the line chosen stays so.
+// Lists the rows' numbers, each of which is its line's Qt::UserRole; the number chosen stays so.
 void listNumbers(QListWidget &list, const DataSet &rows, const char *number, const char *caption);
 
 class MessageView : public QWidget
@@ -42,7 +42,7 @@ class MessageView : public QWidget
 public:
     explicit MessageView(const MessageKey &message, QWidget *parent = nullptr);
     const MessageKey &message() const { return m_key; }
-    void setMessage(const MessageKey &message); // another one of its type, with the next reload()
+    void setMessage(const MessageKey &message) { m_key = message; } // another one of its type, with the next reload()
     void reload();
 
     QListWidget *items() const { return m_list; } // null for messages without

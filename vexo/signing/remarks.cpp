@@ -139,6 +139,7 @@ QList<QStringList> queriesOf(const Messages &messages)
     return queries;
 }
 
+// Each answer keeps the question that it was written to.
 void lookAtAnswers(Messages &messages)
 {
     const QList<QStringList> queries = queriesOf(messages);
@@ -158,15 +159,24 @@ void lookAtAnswers(Messages &messages)
         for (const QString &query : queries.at(i)) {
             const QList<int> asked = itemsOf.find({header.value("SID"), query});
             int answered = 0;
+            QStringList changed;
             for (const int at : asked) {
                 const Row item = items.at(at);
                 const Row answer = answers.first(
                     {message.values.first(), response ? header.value("SID") : QVariant(query), item.value("QUERY_ITEMNO")});
-                answered += !isBlank(answer.text(text));
+                if (isBlank(answer.text(text)))
+                    continue;
+                ++answered;
+                if (const QString question = answer.text("QUESTION"); !question.isEmpty() && question != item.text("REMARKS"))
+                    changed << replies("CAP_ITEM", item.text("QUERY_ITEMNO"));
             }
-            const QString remark = replies("CAP_ANSWERED", answered, int(asked.size()));
-            if (answered < asked.size())
+            const auto say = [&](const QString &remark) {
                 remarks << (queries.at(i).size() > 1 ? texts("REMARK_QUERY", query, remark) : remark);
+            };
+            if (answered < asked.size())
+                say(replies("CAP_ANSWERED", answered, int(asked.size())));
+            if (!changed.isEmpty())
+                say(texts("REMARK_CHANGED", listed(changed)));
         }
     }
 }

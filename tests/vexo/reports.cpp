@@ -2,6 +2,8 @@
 
 #include "commkit/CustDialogs.h"
 #include "commkit/preview.h"
+#include "platform/data/archive.h"
+#include "platform/data/messagerows.h"
 #include "tests/support/database.h"
 #include "vexo/reports/activity.h"
 #include "vexo/reports/covers.h"
@@ -272,6 +274,18 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
     ask("2026/03/01", "2026/03/01", "V?");
     EXPECT_EQ(pages, QStringList());
     EXPECT_EQ(answers.messages().size(), 2);
+
+    // Of a time that reaches back to the archive, report and box say that something is missing.
+    const QString left = "What lies only in the archive isn't listed.";
+    {
+        const Archive archive;
+        copyMessages({"M_CM", {{"UMR", "U2"}}}, {}, {.archive = Archive::name});
+    }
+    deleteMessages({"M_CM", {{"UMR", "U2"}}});
+    ask("2026/03/01", "2026/03/01", "V?");
+    EXPECT_TRUE(answers.messages().last().endsWith(left));
+    EXPECT_TRUE(ask("2026/03/01", "2026/03/02", "").contains(left));
+    EXPECT_FALSE(ask("2026/03/02", "2026/03/02", "").contains(left));
 }
 
 TEST_F(ReportsTest, TheAuditLogTellsOfEachManifestOnce)

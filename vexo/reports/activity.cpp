@@ -4,6 +4,7 @@
 #include "commkit/guard.h"
 #include "commkit/preview.h"
 #include "commkit/searchbox.h"
+#include "platform/data/archive.h"
 #include "platform/ui/typedtext.h"
 #include "vexo_comm/codes.h"
 #include "vexo_comm/vexo_common.h"
@@ -31,6 +32,7 @@ struct Activity
     const char *date; // its column
     const char *sql; // with the manifest's columns
     const char *order;
+    const char *archived; // when that happened of which the archive knows
     QList<Column> columns;
     void (*print)(Report &out, const Activity &activity, const Rows &rows);
 };
@@ -104,6 +106,8 @@ const Activity transactions {"Txn", "CAP_VEXO_TRPT", "CAP_TXN_TITLE", "MSG_NO_RE
     " M_CM.SHIP_DATE, M_CM.MODIFIEDUID FROM M_ACK JOIN M_CM ON M_CM.UMR = M_ACK.UMR"
     " LEFT JOIN CMPY ON CMPY.SID = M_ACK.RID WHERE M_ACK.VERSION = 1",
     "M_ACK.RID, M_ACK.ACK_DATE, M_ACK.UMR",
+    "SELECT ACK_DATE AS HAPPENED FROM ARCHIVE.M_ACK"
+    " UNION ALL SELECT ACK_DATE FROM M_ACK JOIN ARCHIVE.M_CM C ON C.UMR = M_ACK.UMR",
     {{"CAP_TXN_DATE", 1.1}, {"CAP_UMR", 1.2}, {"CAP_VESSEL", 2.4}, {"CAP_MFT_REF_NO", 1.6}, {"CAP_IO_BOUND", 0.7},
         {"CAP_SHIP_DATE", 1}, {"CAP_USER", 1.2}},
     printAcknowledged};
@@ -112,10 +116,22 @@ const Activity auditLog {"Audit", "CAP_VEXO_ALOG", "CAP_LOG_TITLE", "MSG_NO_RECO
     "SELECT MSG_LOG.MSG_ID, MSG_LOG.TXMISSIONDT, M_CM.UMR, M_CM.MFT_REF_NO, M_CM.VESSEL_ID, M_CM.VESSEL_NAME, M_CM.IO_BOUND,"
     " M_CM.SHIP_DATE, M_CM.MODIFIEDUID FROM MSG_LOG JOIN M_CM ON M_CM.UMR = MSG_LOG.UXR"
     " WHERE EXISTS (SELECT 1 FROM MSG_FLDR WHERE MSG_FLDR.UR = MSG_LOG.UR AND FLDR_CODE = 'SENTBOX')",
-    "M_CM.UMR, MSG_LOG.TXMISSIONDT",
+    "M_CM.UMR, MSG_LOG.TXMISSIONDT", "SELECT TXMISSIONDT AS HAPPENED FROM MSG_LOG JOIN ARCHIVE.M_CM C ON C.UMR = MSG_LOG.UXR",
     {{"CAP_UMR", 1.2}, {"CAP_SENT_DATE", 1}, {"CAP_MSG_TYPE", 0.7}, {"CAP_MFT_REF_NO", 1.6}, {"CAP_VESSEL", 2.4},
         {"CAP_IO_BOUND", 0.7}, {"CAP_SHIP_DATE", 1}, {"CAP_USER", 1.2}},
     printSent};
+
+// What lies in the archive alone is in none of these reports.
+bool reachesArchive(const Activity &activity, const QDate &from, const QDate &to)
+{
+    if (!Archive::exists())
+        return false;
+    const Archive archive;
+    const Where then = Where().compare("HAPPENED", ">=", clockTime(from)).until("HAPPENED", to);
+    return !Connection::instance()
+                .read(QStringLiteral("SELECT 1 FROM (%1) E").arg(activity.archived) + then.clause() + " LIMIT 1", then.values())
+                .isEmpty();
+}
 
 // Both windows ask the same, but for the first range of dates.
 std::vector<Criterion> criteriaOf(const Activity &activity)
@@ -197,8 +213,9 @@ void ActivityWindow::print()
         return ShowMessageC(texts("MSG_INV_DATE_RANGE"));
     const Rows rows = Connection::instance().read(m_activity.sql + (" AND " + where.sql()) + " ORDER BY " + m_activity.order,
         where.values(), {"M_CM", "M_ACK", "MSG_LOG", "CMPY"});
+    const QString left = reachesArchive(m_activity, from, to) ? texts("MSG_ARCHIVED") : QString();
     if (rows.isEmpty())
-        return ShowMessageC(texts(m_activity.none));
+        return ShowMessageC((texts(m_activity.none) + "\n" + left).trimmed());
 
     Report report(texts(m_activity.window), true, {10, 10, 10, 10});
     Report::Section section = numberedPages();
@@ -212,6 +229,8 @@ void ActivityWindow::print()
     };
     report.section(section);
     m_activity.print(report, m_activity, rows);
+    if (!left.isEmpty())
+        report.row({{{}, left, 1, Report::Open}});
     preview(report, this);
 }
 

@@ -5,7 +5,11 @@
 #include "platform/ui/typedtext.h"
 #include "profile/tabwindow.h"
 
+#include <QComboBox>
+#include <QLabel>
 #include <QPushButton>
+#include <QTabWidget>
+#include <QVBoxLayout>
 
 namespace {
 
@@ -24,6 +28,10 @@ constexpr FieldSpec scheduleFields[] = {
 constexpr FieldSpec retentionFields[] = {
     {.control = "cbRetention", .kind = FieldKind::Choice, .span = 6, .items = "30,60,90,120,180,270,360,540,720,1080", .chosen = true, .label = "lblRetention"},
 };
+
+// What the choice means, with its text.
+constexpr std::pair<const char *, const char *> explanations[] {
+    {"lbMsg1", "CAP_MSG1"}, {"lbMsg2", "CAP_MSG2"}, {"lbMsg3", "CAP_MSG3"}, {"lbMsg4", "CAP_MSG4"}};
 
 bool always(const TabWindow &) { return true; }
 bool weekly(const TabWindow &w) { return w.text("cbFrequency") == "8"; }
@@ -46,6 +54,12 @@ public:
     {
         addTab("tsGen", scheduleFields);
         addTab("tsRetention", retentionFields);
+        auto *sheet = static_cast<QVBoxLayout *>(m_tabs->widget(1)->layout());
+        for (const auto &[name, text] : explanations) {
+            auto *explanation = named(name, new QLabel);
+            explanation->setWordWrap(true);
+            sheet->insertWidget(sheet->count() - 1, explanation); // above the empty space
+        }
         applyCaptions(this);
         load();
     }
@@ -58,6 +72,9 @@ protected:
         const Schedule next = schedule();
         m_forms.first()->setText(
             "edtNext", next.start.isValid() && next.interval ? next.after(CurrentDT()).toString("yyyy/MM/dd HH:mm") : QString());
+        const QString age = findChild<QComboBox *>("cbRetention")->currentText();
+        for (const auto &[name, text] : explanations)
+            findChild<QLabel *>(name)->setText(texts(text, age));
     }
     bool check() override
     {

@@ -285,7 +285,7 @@ void foldLogIn()
 }
 
 // The window has it done beside itself. It hands over its user on the standard input, and shows what comes out.
-int importForWindow(const QString &, bool, const QStringList &arguments)
+int workForWindow(const QVariantList &command)
 {
     begin(true);
     const Services services;
@@ -296,7 +296,7 @@ int importForWindow(const QString &, bool, const QStringList &arguments)
     std::string pass;
     std::getline(std::cin, pass);
     enterWith(QString::fromStdString(pass));
-    callService("VEXO", {"IMPORT_QUEUED", arguments.first(), arguments.size() > 1});
+    callService("VEXO", command);
     return 0;
 }
 
@@ -353,11 +353,16 @@ constexpr CommandLine commandLines[] {
         setUp},
     {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, 0,
         [](const QString &, bool, const QStringList &) { return work("IMPORT_ALL"); }},
-    {"import-file", "", "", 1, 2, importForWindow}, // not for people
+    {"import-file", "", "", 1, 2, // not for people
+        [](const QString &, bool, const QStringList &arguments) {
+            return workForWindow({"IMPORT_QUEUED", arguments.first(), arguments.size() > 1});
+        }},
     {"archive", "[archive]",
         "Move what is older than the archive's schedule says into the archive, one line for each type of message; fails when "
         "some can't be moved.",
         0, 0, [](const QString &, bool, const QStringList &) { return work("ARCHIVE_MSGS"); }},
+    {"archive-due", "", "", 0, 0, // not for people, either
+        [](const QString &, bool, const QStringList &) { return workForWindow({"ARCHIVE_DUE"}); }},
     {"send", "[send FOLDER]", "Move the outbox's messages to a folder, for the program that carries them to the customs service.",
         1, 1, send},
     {"receive", "[receive FILE...]", "Take in what the customs service answered and asked.", 1, 99, receive},

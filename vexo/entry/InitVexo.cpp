@@ -158,6 +158,7 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"DO_RESTORE", [](const QVariantList &) { RestoreVexoMsg(); }},
     {"ARCHIVE_MSGS", archiveAll}, // what has grown old, one line for each type; bool * for whether all went well
     {"ARCHIVE_WHEN_DUE", [](const QVariantList &) { archiveWhenDue(); }}, // asked every minute
+    {"ARCHIVE_DUE", [](const QVariantList &) { archiveIfDue(); }}, // in a process of its own
     {"DEL_IMP_MSG", [](const QVariantList &arguments) { DeleteImportMsg(arguments.value(1).toString()); }},
     {"DELETE_CMPY", deleteSettings}, // of companies that are gone: "ACME,BOLT"
     {"SRVC_ACCESS_ALLOW", accessAllowed}, // "OPEN" or "DELETE", SID, RID, type, bool * for the answer

@@ -2,17 +2,17 @@
 #include "commkit/schedule.h"
 #include "platform/data/archive.h"
 #include "vexo/transfer/archiving.h"
+#include "vexo/transfer/besides.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QCoreApplication>
 #include <QPointer>
-#include <QTimer>
+#include <QThread>
 
 namespace {
 
 const Texts texts("vexo_Restore.lng");
-constexpr int many = 250, few = 5; // the few take no longer than a user waits for a click
-constexpr int pause = 100; // milliseconds
+constexpr int many = 250; // a step
 
 const Where job {{"NAME", archiveJob}};
 
@@ -39,32 +39,15 @@ Lock takeTurn()
     return Lock::take("_ARCHIVE", 1);
 }
 
-class BackgroundRun : public QTimer
+// To its end. SQLite has one writer at a time: only a pause (in milliseconds) after each step gives a turn to those who save.
+ArchiveRun runAll(int pause = 0)
 {
-public:
-    explicit BackgroundRun(const Lock &turn) : QTimer(qApp), m_turn(turn)
-    {
-        callOnTimeout([this] { work(); });
-        start(pause);
-    }
-
-private:
-    void work()
-    {
-        try {
-            if (m_run.next())
-                return;
-            updateData("SCHEDULED_JOB", {{"LAST_RUN", CurrentDT()}}, job);
-        } catch (const Error &error) { // the next minute brings the next attempt
-            qWarning("Archive: %s", error.what());
-        }
-        stop();
-        deleteLater();
-    }
-
-    const Lock m_turn;
-    ArchiveRun m_run {few};
-};
+    const Archive archive; // for the whole run
+    ArchiveRun run(many);
+    while (run.next())
+        QThread::msleep(pause);
+    return run;
+}
 
 }
 
@@ -77,10 +60,7 @@ bool archiveNow(const std::function<void(const QString &line)> &tell)
     const Lock turn = takeTurn();
     if (!turn)
         throw texts.error("SYS_ARCHIVE_RUNNING");
-    const Archive archive; // for the whole run
-    ArchiveRun run(many);
-    while (run.next())
-        ;
+    const ArchiveRun run = runAll();
     for (const QString &line : run.results())
         tell(line);
     return run.isComplete();
@@ -88,13 +68,20 @@ bool archiveNow(const std::function<void(const QString &line)> &tell)
 
 void archiveWhenDue()
 {
-    static QPointer<BackgroundRun> run;
+    static QPointer<QObject> run;
     try {
-        if (run || !isDue())
-            return;
-        if (const Lock turn = takeTurn(); turn && isDue())
-            run = new BackgroundRun(turn);
-    } catch (const Error &error) { // nobody is there to read a box
+        if (!run && isDue() && takeTurn()) // only to see that nobody else is at it
+            run = runBesides(qApp, aVexo_common->GetUsrID(), {"archive-due"}, [](const QString &) {});
+    } catch (const Error &error) { // nobody is there to read a box, and the next minute brings the next attempt
         qWarning("Archive: %s", error.what());
     }
+}
+
+void archiveIfDue()
+{
+    const Lock turn = takeTurn();
+    if (!turn || !isDue()) // another workstation was first
+        return;
+    runAll(100);
+    updateData("SCHEDULED_JOB", {{"LAST_RUN", CurrentDT()}}, job);
 }

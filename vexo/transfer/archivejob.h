@@ -7,6 +7,6 @@
 // Tells a line for each type of messages. False when some couldn't be moved.
 bool archiveNow(const std::function<void(const QString &line)> &tell);
 
-// Call it every minute. When the job's time has come, or was missed, one workstation archives, a little at a time while its
-// user works on.
+// Call it every minute. When the job's time has come, or was missed, one workstation archives, in a process of its own.
 void archiveWhenDue();
+void archiveIfDue(); // what it does there

@@ -1,7 +1,7 @@
 #include "vexo/transfer/vexo_import.h"
 
 #include "commkit/guard.h"
-#include "commkit/loginpass.h"
+#include "vexo/transfer/besides.h"
 #include "vexo/transfer/importqueue.h"
 #include "vexo_comm/messagelock.h"
 #include "vximp/VXImp_Init.h"
@@ -9,7 +9,6 @@
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QDir>
-#include <QProcess>
 #include <QProgressBar>
 #include <QStringEncoder>
 #include <QThread>
@@ -230,19 +229,6 @@ bool importInOrder(const Rows &waiting, QString obstacle, bool sign, const Tell 
     return obstacle.isEmpty();
 }
 
-// Ends with the window that has started it, as if killed: the next run goes on.
-class ImportProcess : public QProcess
-{
-public:
-    using QProcess::QProcess;
-    ~ImportProcess() override
-    {
-        disconnect(); // whoever waited for it ends, too
-        kill();
-        waitForFinished();
-    }
-};
-
 }
 
 void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progress, bool sign, bool *done)
@@ -251,30 +237,16 @@ void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progre
         *done = true;
         return;
     }
-    const QString pass = loginPass(userKey);
-    progress->setRange(0, 0); // busy
-    auto *process = new ImportProcess(progress);
-    process->setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    const auto finish = [process, done, isSilent = isUnattended()] {
-        *done = true;
-        process->deleteLater();
-        if (!isSilent)
-            for (const QString &failure : QString::fromUtf8(process->readAllStandardOutput()).split(QChar(0), Qt::SkipEmptyParts))
-                showImportFailure(failure);
-    };
-    QObject::connect(process, &QProcess::finished, process, finish);
-    QObject::connect(process, &QProcess::errorOccurred, process, [process, finish](QProcess::ProcessError error) {
-        if (error == QProcess::FailedToStart) {
-            qWarning("Import: %s", qPrintable(process->errorString()));
-            finish();
-        }
-    });
-    QStringList arguments {"--home", ServerBasePath, "import-file", file};
+    QStringList command {"import-file", file};
     if (sign)
-        arguments << "sign";
-    process->start(QCoreApplication::applicationDirPath() + "/ovra", arguments);
-    process->write(pass.toLatin1() + '\n');
-    process->closeWriteChannel();
+        command << "sign";
+    runBesides(progress, userKey, command, [done, isSilent = isUnattended()](const QString &failures) {
+        *done = true;
+        if (!isSilent)
+            for (const QString &failure : failures.split(QChar(0), Qt::SkipEmptyParts))
+                showImportFailure(failure);
+    });
+    progress->setRange(0, 0); // busy
 }
 
 void importQueuedFile(const QString &file, bool sign)

@@ -185,30 +185,72 @@ TEST_F(ArchiveTest, ACorrectionReplacesTheDetailsThatItNames)
 
 TEST_F(ArchiveTest, RestoringIsWholeOrNotAtAll)
 {
-    addManifest("A1");
+    const MessageKey first = addManifest("A1");
     addManifest("A2");
     insertData("M_CNTNR", {{"UMR", "A1"}, {"CNTNR_NO", "C3"}});
     archive();
-    const MessageKey live = addManifest("A1", {{"STATUS", 7}}); // in the outbox, and changed since
-    common.InsertMsgFldr(common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", ""), "OUTBOX");
+    const auto restoreAll = [] { return restore("EMCM01", "M_CM"); };
     refuse("INSERT", "M_CNTNR", "NEW.CNTNR_NO = 'C3'");
-    EXPECT_EQ(restore("EMCM01", "M_CM").size(), 1);
-    EXPECT_EQ(countRows("M_CNTNR", {{"UMR", "A1"}}), 2);
-    EXPECT_EQ(countRows("M_CNTNR", {{"UMR", "A2"}}), 2); // is back
-    EXPECT_FALSE(selectRow("M_CM", live.where()).toBool("TOTALLOCK"));
-    EXPECT_EQ(countRows("MSG_FLDR"), 1);
+    EXPECT_EQ(restoreAll().size(), 1);
+    EXPECT_EQ(countRows("M_CM") * 10 + countRows("M_CNTNR"), 12); // A2 alone
     allow("M_CNTNR");
-    common.SetLockUsr(live);
-    EXPECT_EQ(restore("EMCM01", "M_CM").size(), 1);
-    common.ClearLockUsr(live);
-    EXPECT_EQ(restore("EMCM01", "M_CM"), QStringList());
+    EXPECT_EQ(restoreAll(), QStringList());
+    deleteData("M_CNTNR", {{"UMR", "A1"}, {"CNTNR_NO", "C1"}});
+    refuse("INSERT", "M_CNTNR", "NEW.CNTNR_NO = 'C3'");
+    EXPECT_EQ(restoreAll().size(), 1);
+    EXPECT_EQ(countRows("M_CNTNR", {{"UMR", "A1"}}), 2);
+    EXPECT_FALSE(first.header().toBool("TOTALLOCK"));
+    allow("M_CNTNR");
+    common.SetLockUsr(first);
+    EXPECT_EQ(restoreAll().size(), 1);
+    common.ClearLockUsr(first);
+    EXPECT_EQ(restoreAll(), QStringList());
     EXPECT_EQ(countRows("M_CNTNR", {{"UMR", "A1"}}), 3);
-    const Row back = selectRow("M_CM", live.where());
+    const Row back = first.header();
     EXPECT_EQ(back.toInt("STATUS"), 3);
     EXPECT_EQ(back.text("MODIFIEDUID"), "U1");
     EXPECT_FALSE(back.toBool("TOTALLOCK"));
-    EXPECT_EQ(countRows("MSG_FLDR"), 0);
     EXPECT_EQ(archived("M_CM").size(), 2);
+}
+
+// Edited, signed, sent or answered: it would be lost, and customs would get the message again.
+TEST_F(ArchiveTest, WhatWasDoneSinceItCameBackStays)
+{
+    const QString old = "today-365", received = "\n RID S1\n ICR 1\n RECEIVEDDT " + old;
+    const struct
+    {
+        const char *type, *table;
+        QString message;
+        Fields change;
+    } cases[] {
+        {"EMCM01", "M_CM", "UMR A1\n SID S1\n STATUS 3\n SHIP_DATE " + old, {{"STATUS", 7}}},
+        {"EMMT01", "DELTA_CM", "MSG_ID EMMT01\n SID S1\n MODIFIEDDT " + old, {{"MODIFIEDDT", CurrentDT()}}},
+        {"EMCI01", "M_CI", "SID S1\n MODIFIEDDT " + old, {{"MODIFIEDDT", CurrentDT()}}},
+        {"EMQR01", "M_QR", "SID S1\n REF_NO 1\n MODIFIEDDT " + old, {{"STATUS", 15}}},
+        {"EMQU01", "M_GQUERY", "QUERY_REF_NO Q1\n STATUS 4096" + received, {{"RESP_UID", "U2"}}},
+        {"EMDN01", "M_DN", "DN_REFNO D1" + received, {{"ACKSENT", "77"}}},
+        {"EMMD01", "M_MD", "DEMAND_NO 1" + received, {{"STATUS", esReplied}}},
+    };
+    for (const auto &one : cases) {
+        SCOPED_TRACE(one.type);
+        writeRecords(QString(one.table) + "\n " + one.message + "\n");
+        EXPECT_EQ(archive().size(), 1);
+        for (int times = 0; times < 2; ++times)
+            EXPECT_EQ(restore(one.type, one.table), QStringList());
+        updateData(one.table, one.change, {});
+        const QStringList failures = restore(one.type, one.table);
+        ASSERT_EQ(failures.size(), 1);
+        EXPECT_TRUE(failures.first().endsWith("It has changed since it came back, so it stays as it is."));
+        EXPECT_EQ(countRows(one.table, Where().is(one.change.first().first, one.change.first().second)), 1);
+    }
+    EXPECT_EQ(updateData("M_CM", {{"DELETED", true}}, {}), 1);
+    EXPECT_TRUE(restore("EMCM01", "M_CM").value(0).contains("trash"));
+    EXPECT_EQ(countRows("M_CM", {{"DELETED", 1}}), 1);
+
+    updateData("M_CM", {{"DELETED", false}, {"STATUS", 3}}, {}); // as it came back, but for the outbox
+    common.InsertMsgFldr(common.InsertMsgLog("S1", "GOVERNMENT", "EMCM01", "A1", ""), "OUTBOX");
+    EXPECT_TRUE(restore("EMCM01", "M_CM").value(0).contains("outbox"));
+    EXPECT_EQ(countRows("MSG_FLDR"), 1);
 }
 
 TEST_F(ArchiveTest, WhatCameBackStaysForAsLongAsWhatIsNew)
@@ -267,6 +309,20 @@ TEST_F(ArchiveTest, AManifestComesBackWithWhatCustomsWantOfIt)
     insertData("M_GQUERY", {{"RID", "S1"}, {"ICR", "1"}, {"QUERY_REF_NO", "Q1"}, {"UMR", "A1"}, {"RECEIVEDDT", CurrentDT()}});
     EXPECT_EQ(restore("EMCM01", "M_CM"), QStringList());
     EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), esQueried);
+}
+
+TEST_F(ArchiveTest, TheJobRunsOnceWhenItIsDue)
+{
+    addManifest("A1");
+    archiveIfDue();
+    EXPECT_EQ(countRows("M_CM"), 1); // without a schedule
+    insertData("SCHEDULED_JOB",
+        {{"NAME", archiveJob}, {"FREQ_TYPE", 8}, {"FREQ_INTERVAL", 1}, {"START_DATE", CurrentDT().addDays(-30)}});
+    archiveIfDue();
+    EXPECT_EQ(countRows("M_CM"), 0);
+    addManifest("A2");
+    archiveIfDue();
+    EXPECT_EQ(countRows("M_CM"), 1);
 }
 
 TEST_F(ArchiveTest, AWrongClockArchivesNothingOnAServer)

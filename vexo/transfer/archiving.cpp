@@ -31,15 +31,14 @@ Where settled(const MessageType &type)
     return where;
 }
 
-// The archive holds the message as it is here.
+// The archive holds the message as it is here, apart from what coming back from there changes. No clock is asked.
 QString isArchived(const MessageType &type)
 {
+    static const QStringList own {"RESTOREDDT", "MODIFIEDUID", "DELETED", "TOTALLOCK", "LOCK_USR"};
     const Table &table = Catalogue::instance().table(type.table);
     QStringList same;
-    for (const QString &column : QString(type.key).split(','))
-        same << QStringLiteral("A.%1 = %2.%1").arg(column, table.name);
-    for (const char *column : {"STATUS", "MODIFIEDDT"})
-        if (table.has(column))
+    for (const QString &column : table.names())
+        if (!own.contains(column))
             same << QStringLiteral("A.%1 IS NOT DISTINCT FROM %2.%1").arg(column, table.name);
     return QStringLiteral("EXISTS (SELECT 1 FROM %1.%2 A WHERE %3)").arg(Archive::name, table.name, same.join(" AND "));
 }
@@ -54,17 +53,34 @@ int move(const MessageType &type, const QList<MessageKey> &messages)
     return deleteMessages({type.table, Where(which).all(settled(type)).raw(isArchived(type))});
 }
 
+// What was done since a message came back stays: it was changed, signed, sent or answered. Only of a company's own data, which
+// never leaves, an older version may be wanted.
+void requireUnchanged(const MessageType &type, const MessageKey &message, bool inTrash)
+{
+    // An answer that is signed again looks as it did when it was sent.
+    if (countRows("MSG_LOG", message.inLog().raw("UR IN (SELECT UR FROM MSG_FLDR WHERE FLDR_CODE = 'OUTBOX')")))
+        throw texts.error("MSG_IN_OUTBOX");
+    lockRows(type.table, message.where(), type.key); // who answers it at this moment has to be heard, too
+    Where changed = message.where().raw("NOT " + isArchived(type));
+    if (type.isOnePerCompany())
+        changed.raw("RESTOREDDT IS NOT NULL");
+    if (countRows(type.table, changed))
+        throw texts.error(inTrash ? "MSG_CHANGED_IN_TRASH" : "MSG_CHANGED");
+}
+
 void restore(const MessageType &type, const MessageKey &message)
 {
+    const Row here = message.header();
     std::optional<MessageLock> lock;
-    if (type.outgoing && countRows(type.table, message.where())) {
+    if (type.outgoing && here.exists()) {
         if (!aVexo_common->TakeTotalLock(message))
             throw texts.error("MSG_LOCKED");
         lock.emplace(message);
     }
     Transaction transaction;
-    withdrawFromOutbox(transaction, message);
     takeOutOfTrash(message);
+    if (here.exists())
+        requireUnchanged(type, message, here.has("DELETED") && here.toBool("DELETED"));
     copyMessages({type.table, message.where()}, archived, {});
     Fields fields {{"RESTOREDDT", CurrentDT()}};
     if (type.outgoing)

@@ -9,9 +9,9 @@
 // in both places the next one takes up. What was changed or restored lately stays, and what is locked, open, in the outbox or the
 // trash, or waits for an answer.
 //
-//     ArchiveRun run(5);
+//     ArchiveRun run(250);
 //     while (run.next())
-//         ; // the user may have a turn here
+//         ; // others have a turn here
 class ArchiveRun
 {
 public:
@@ -33,6 +33,6 @@ private:
     bool m_complete = true;
 };
 
-// Brings archived messages back, each whole or not at all, in the place of what is here under its key. Says of each that it
-// couldn't bring back why not; the archive stays as it is.
+// Brings archived messages back, each whole or not at all, in the place of what is here under its key unless that has changed since
+// it came back. Says of each that it couldn't bring back why not; the archive stays as it is.
 QStringList restoreMessages(const MessageType &type, const QList<Row> &archived);

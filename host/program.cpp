@@ -30,6 +30,7 @@
 #include <QWindow>
 
 #include <iostream>
+#include <limits>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <termios.h>
@@ -340,6 +341,8 @@ int runWindows(bool demo)
     return result;
 }
 
+constexpr int anyNumber = std::numeric_limits<int>::max(); // a shell's "*" may stand for thousands of files
+
 // What the program does besides showing its windows. None of it needs a screen.
 struct CommandLine
 {
@@ -349,8 +352,8 @@ struct CommandLine
 };
 constexpr CommandLine commandLines[] {
     {"setup", "[setup FILE...]",
-        "Create or upgrade the data folder and its database, and write the rows of the files, such as your company's.", 0, 99,
-        setUp},
+        "Create or upgrade the data folder and its database, and write the rows of the files, such as your company's.", 0,
+        anyNumber, setUp},
     {"import", "[import]", "Import the files of the import folder, one line for each; fails when one of them does.", 0, 0,
         [](const QString &, bool, const QStringList &) { return work("IMPORT_ALL"); }},
     {"import-file", "", "", 1, 2, // not for people
@@ -365,13 +368,12 @@ constexpr CommandLine commandLines[] {
         [](const QString &, bool, const QStringList &) { return workForWindow({"ARCHIVE_DUE"}); }},
     {"send", "[send FOLDER]", "Move the outbox's messages to a folder, for the program that carries them to the customs service.",
         1, 1, send},
-    {"receive", "[receive FILE...]", "Take in what the customs service answered and asked.", 1, 99, receive},
+    {"receive", "[receive FILE...]", "Take in what the customs service answered and asked.", 1, anyNumber, receive},
     {"install", "[install FILE NAME]",
         "Install a signing key (NAME: its company), the customs service's certificate, or a certificate authority's (NAME: its "
         "code).",
         1, 2, install},
 };
-
 }
 
 int runProgram(int argc, char **argv)

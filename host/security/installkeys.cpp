@@ -55,13 +55,28 @@ Certificate certificateFrom(const QByteArray &bytes)
     return certificate;
 }
 
-bool isSigner(const Row &authority, X509 *certificate)
+Certificate certificateOf(const Row &authority)
 {
     QFile file(KeyStore::folder() + authority.text("FILENAME"));
-    const Certificate own = file.open(QIODevice::ReadOnly) ? readCertificate(file.readAll()) : nullptr;
+    return file.open(QIODevice::ReadOnly) ? readCertificate(file.readAll()) : nullptr;
+}
+
+bool isSigner(const Row &authority, X509 *certificate)
+{
+    const Certificate own = certificateOf(authority);
     const bool is = own && X509_verify(certificate, X509_get0_pubkey(own.get())) == 1;
     ERR_clear_error();
     return is;
+}
+
+// Tells authorities apart: two may have one name, and one several certificates.
+QString fingerprint(const Certificate &authority)
+{
+    QByteArray digest(EVP_MAX_MD_SIZE, 0);
+    unsigned size = 0;
+    if (authority)
+        require(X509_pubkey_digest(authority.get(), EVP_sha256(), reinterpret_cast<unsigned char *>(digest.data()), &size) == 1);
+    return QString::fromLatin1(digest.left(size).toHex());
 }
 
 // The authority that signed the certificate. Its name alone proves nothing, and it keeps that when it changes its key.
@@ -126,6 +141,28 @@ QString renewStoredKey(const KeyEntry &key, const QString &passPhrase)
     return texts("SIGNS_NOW");
 }
 
+// Signatures name an authority by its code, and so do the settings of the companies that sign: both follow its keys there.
+void moveKeys(const Where &which, const QString &code)
+{
+    const QList<ColumnName> name {"CAID", "SERIALNO", "PURPOSE", "SID"};
+    const Rows keys = selectRows("SIGN_KEY", which);
+    const RowIndex moving(keys, name);
+    const QList<KeyEntry> all = KeyStore().keys(KeyPurpose::Signing);
+    QVariantList companies;
+    for (const Row settings : selectRows("CMPY_C", Where().in("SIGNSN", keys.values("SERIALNO")))) {
+        const QString company = settings.text("SID");
+        for (const KeyEntry &key : copiesOf(all, company, settings.text("SIGNCA"), settings.text("SIGNSN")).mid(0, 1))
+            if (moving.first({key.authority, key.serialNumber, "SIGN", key.company}).exists())
+                companies << company;
+    }
+    updateData("CMPY_C", {{"SIGNCA", authorityOf(code)}}, Where().in("SID", companies));
+    QList<QVariantList> present; // installed under both codes
+    for (const Row key : selectRows("SIGN_KEY", {{"CAID", code}}))
+        present << QVariantList {key.value("SERIALNO"), key.value("PURPOSE"), key.value("SID")};
+    deleteData("SIGN_KEY", Where(which).isNot("CAID", code).in({"SERIALNO", "PURPOSE", "SID"}, present));
+    updateData("SIGN_KEY", {{"CAID", code}, {"ISSUER", {}}}, which);
+}
+
 // For whom messages are encrypted.
 QString customsName()
 {
@@ -137,22 +174,24 @@ QString customsName()
 void installAuthority(const QByteArray &bytes, const QString &code)
 {
     const Certificate certificate = certificateFrom(bytes);
-    const QString subject = subjectOf(certificate.get());
+    const QString subject = subjectOf(certificate.get()), issuer = fingerprint(certificate);
     const QString file = "CA_" + code + serialNumberOf(certificate.get()) + ".pem"; // many an authority has the number 1
+    QVariantList former; // codes under which it was installed by mistake
+    QString displaced; // who had this one
+    for (const Row authority : selectRows("CA_INFO", Where().isNot("FILENAME", ""))) {
+        const QString other = fingerprint(certificateOf(authority));
+        if (sameText(authority.text("CAID"), code))
+            displaced = other == issuer ? QString() : other;
+        else if (other == issuer)
+            former << authority.value("CAID");
+    }
     writeFile(file, bytes);
     Transaction transaction;
-    // Signatures name an authority by its code: one that was installed under a wrong one takes its keys along to the right one.
-    for (const Row former : selectRows("CA_INFO", Where({{"DN", subject}}).isNot("CAID", code))) {
-        if (!isSigner(former, certificate.get()))
-            continue;
-        const Where its {{"CAID", former.text("CAID")}};
-        deleteData("SIGN_KEY", Where(its).in("SERIALNO", selectRows("SIGN_KEY", {{"CAID", code}}).values("SERIALNO")));
-        const QVariantList keys = selectRows("SIGN_KEY", Where(its).is("PURPOSE", "SIGN")).values("SERIALNO");
-        const QVariantList codes {former.text("CAID"), authorityOf(former.text("CAID"))}; // others' keys may have its numbers
-        updateData("CMPY_C", {{"SIGNCA", authorityOf(code)}}, Where().in("SIGNSN", keys).in("SIGNCA", codes));
-        updateData("SIGN_KEY", {{"CAID", code}}, its);
-        updateData("CA_INFO", {{"DN", {}}, {"FILENAME", {}}}, its);
-    }
+    // Whoever had the code may get it back, or another one: its keys wait for it.
+    if (!displaced.isEmpty())
+        updateData("SIGN_KEY", {{"ISSUER", displaced}}, {{"CAID", code}, {"ISSUER", ""}});
+    moveKeys(Where().anyOf({Where {{"ISSUER", issuer}}, Where {{"ISSUER", ""}}.in("CAID", former)}), code);
+    updateData("CA_INFO", {{"DN", {}}, {"FILENAME", {}}}, Where().in("CAID", former));
     const Fields own {{"DN", subject}, {"FILENAME", file}};
     if (updateData("CA_INFO", own, {{"CAID", code}}) == 0)
         insertData("CA_INFO",

@@ -231,6 +231,39 @@ TEST_F(KeyStoreTest, AnAuthorityUnderAWrongCodeTakesItsKeysAlongToTheRightOne)
     EXPECT_EQ(issuer.signingKey("ACME", "Eva", "p").authority, "DS");
 }
 
+// Whatever was installed under a wrong code, in whatever order that is put right.
+TEST_F(KeyStoreTest, MistakesAboutAuthoritiesCanBeTakenBack)
+{
+    struct Authority
+    {
+        const char *code, *company;
+        QByteArray certificate = {};
+        QString serialNumber = {};
+    } authorities[] {{"DS", "A"}, {"DZ", "B"}, {"HT", "C"}};
+    for (Authority &one : authorities) {
+        KeyIssuer issuer(one.code, one.company);
+        one.serialNumber = issuer.signingKey(one.company, "Ann", "p").serialNumber;
+        insertData("CMPY_C", {{"SID", one.company}, {"SIGNCA", one.code}, {"SIGNSN", one.serialNumber}});
+        QFile file(KeyStore::folder() + selectRow("CA_INFO", {{"CAID", one.code}}).text("FILENAME"));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        one.certificate = file.readAll();
+    }
+    std::array order {0, 1, 2};
+    for (int mistakes = 0; mistakes < 81; ++mistakes) { // each two
+        for (int number = mistakes, i = 0; i < 2; ++i, number /= 9)
+            installAuthority(authorities[number % 3].certificate, authorities[number / 3 % 3].code);
+        std::next_permutation(order.begin(), order.end());
+        for (const int right : order)
+            installAuthority(authorities[right].certificate, authorities[right].code);
+        for (const Authority &one : authorities) {
+            ASSERT_EQ(selectRow("CA_INFO", {{"CAID", one.code}}).text("DN").count(QString("CN=%1").arg(one.company)), 1)
+                << mistakes;
+            ASSERT_EQ(selectRows("SIGN_KEY", {{"SID", one.company}}).values("CAID"), QVariantList {one.code}) << mistakes;
+            ASSERT_EQ(selectRow("CMPY_C", {{"SID", one.company}}).text("SIGNCA"), one.code) << mistakes;
+        }
+    }
+}
+
 // What a file holds is found out from the file.
 TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
 {

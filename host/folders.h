@@ -28,6 +28,7 @@ struct FolderType
     const char *details = ""; // column that is shown below the list
     QString (*empty)() = nullptr; // what an empty list says; else EMPTY_<name>
     std::optional<GeneralRight> right = {}; // that its commands need
+    QString (*trouble)() = nullptr; // stands above the rows, if any; an empty list says it itself
 };
 
 constexpr Commands messageCommands = Command::Open | Command::Print | Command::Sign | Command::Delete | Command::Find;

@@ -57,6 +57,11 @@ FolderView::FolderView(QWidget *parent) : QWidget(parent)
     large.setBold(true);
     large.setPointSizeF(large.pointSizeF() * 1.25);
     m_title->setFont(large);
+    m_trouble = new QLabel;
+    m_trouble->setObjectName("lblTrouble");
+    m_trouble->setWordWrap(true);
+    m_trouble->setMargin(6);
+    m_trouble->hide();
     m_list = new QTableView;
     m_list->setObjectName("grdFolder");
     m_list->setModel(m_sorted);
@@ -89,6 +94,7 @@ FolderView::FolderView(QWidget *parent) : QWidget(parent)
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(m_title);
+    layout->addWidget(m_trouble);
     layout->addWidget(m_list, 1);
     layout->addWidget(m_bottom);
 
@@ -106,7 +112,8 @@ void FolderView::open(const QString &folder)
         return refresh();
     m_type = type;
     m_title->setText(texts("CAP_" + folder));
-    m_empty->setText(type->empty ? type->empty() : texts("EMPTY_" + folder));
+    m_empty->clear();
+    m_trouble->hide();
     m_model->show(*type, {}); // the former folder's rows go, even when this one can't be read
     const QHeaderView &titles = *m_list->horizontalHeader();
     for (int i = 0; i < int(type->columns.size()); ++i)
@@ -121,6 +128,7 @@ void FolderView::read(bool byUser)
     if (!m_type)
         return;
     const Rows rows = m_type->read();
+    showState(rows.isEmpty());
     if (rows == m_model->rows) {
         emit selectionChanged(); // the user's rights may have changed
         return;
@@ -130,6 +138,15 @@ void FolderView::read(bool byUser)
     place.restore(byUser);
     showDetails();
     emit selectionChanged();
+}
+
+// It may change while the list stays as it is: the import folder's drive goes away.
+void FolderView::showState(bool isEmpty)
+{
+    if (isEmpty)
+        m_empty->setText(m_type->empty ? m_type->empty() : texts(QString("EMPTY_") + m_type->name));
+    m_trouble->setText(isEmpty || !m_type->trouble ? QString() : m_type->trouble());
+    m_trouble->setHidden(m_trouble->text().isEmpty());
 }
 
 QList<Row> FolderView::selection() const

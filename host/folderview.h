@@ -35,6 +35,7 @@ private:
     void read(bool byUser);
     QList<Row> selection() const;
     Row entryAt(int row) const; // as it is sorted
+    void showState(bool isEmpty);
     void showDetails();
     QString keyOf(const Row &entry) const;
 
@@ -42,6 +43,6 @@ private:
     FolderModel *m_model;
     QSortFilterProxyModel *m_sorted;
     QTableView *m_list;
-    QLabel *m_title, *m_details, *m_empty;
+    QLabel *m_title, *m_trouble, *m_details, *m_empty;
     QScrollArea *m_bottom;
 };

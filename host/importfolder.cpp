@@ -37,10 +37,16 @@ Commands importCommands(const QList<Row> &)
     return hasService("VEXO") ? Command::Delete : Commands();
 }
 
+// A network drive that is away, or a folder that somebody has moved: nothing comes in.
+QString missingFolder()
+{
+    return QFileInfo(ImportPath).isReadable() ? QString() : texts("EMPTY_IMPORT_NONE", ImportPath);
+}
+
 QString emptyText()
 {
-    if (!QFileInfo(ImportPath).isReadable())
-        return texts("EMPTY_IMPORT_NONE", ImportPath);
+    if (const QString missing = missingFolder(); !missing.isEmpty())
+        return missing;
     return texts(isSwitchedOn(Host::instance().data->parameter("AUTOMATION", "AUTOIMPORT")) ? "EMPTY_IMPORT" : "EMPTY_IMPORT_OFF");
 }
 
@@ -50,4 +56,4 @@ const FolderType importFolder {"IMPORT", messageCommands, importColumns, "FLATFI
     [] {
         return selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}}, "PREPARE_DATE DESC, WRITTEN DESC, FLATFILE DESC");
     },
-    importCommands, removeFiles, "CAP_FILE_COUNT", "REMARKS", emptyText};
+    importCommands, removeFiles, "CAP_FILE_COUNT", "REMARKS", emptyText, {}, missingFolder};

@@ -236,6 +236,20 @@ TEST_F(Window, TheImportQueueTellsWhyAFileFailed)
     const MessageAnswers answers {mrYes};
     trigger(window, "DELETE");
     EXPECT_EQ(asked, QStringList({"DEL_IMP_MSG|/in/a.xml", "UPDATE_QUEUE"}));
+
+    // A network drive goes away, and comes back.
+    const auto *trouble = window.folders()->findChild<QLabel *>("lblTrouble");
+    const auto troubleIn = [&](const QString &importPath) {
+        ImportPath = importPath;
+        window.folders()->follow();
+        return !trouble->isHidden() && trouble->text().contains(importPath + " doesn't exist");
+    };
+    EXPECT_TRUE(troubleIn("/gone/"));
+    EXPECT_FALSE(troubleIn(folder.path()));
+    EXPECT_TRUE(trouble->isHidden());
+    EXPECT_TRUE(troubleIn("/gone/"));
+    show(window, "Outbox");
+    EXPECT_TRUE(trouble->isHidden());
 }
 
 TEST_F(Window, TheOutboxOpensMessagesAndRemovesSignatures)

@@ -2,6 +2,7 @@
 #include "commkit/common.h"
 #include "commkit/CustDialogs.h"
 #include "host/folders.h"
+#include "platform/service/commands.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QFileInfo>
@@ -13,7 +14,10 @@ const Texts texts("ovra.lng");
 QString importState(const Row &entry)
 {
     const int status = entry.toInt("STATUS");
-    return texts(status == 4 ? "IMPORT_FAILED" : status == 1 ? "IMPORT_RUNNING" : "IMPORT_WAITING");
+    return texts(status == importFailed ? "IMPORT_FAILED"
+            : status == importUnsigned  ? "IMPORT_UNSIGNED"
+            : status == importRunning   ? "IMPORT_RUNNING"
+                                        : "IMPORT_WAITING");
 }
 
 constexpr FolderColumn importColumns[] {

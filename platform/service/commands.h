@@ -22,8 +22,9 @@ struct OpenCommand
 };
 
 // States of a row of IMPORT_Q. Once imported or refused, a file's row goes or tells why. Nothing here writes importReady,
-// but a stored queue may hold it: such a file waits, too.
-enum ImportStatus { importRunning = 1, importReady = 2, importWaiting = 3, importFailed = 4 };
+// but a stored queue may hold it: such a file waits, too. One whose manifest should have been signed, by somebody who may not, is
+// importUnsigned until somebody else has signed that.
+enum ImportStatus { importRunning = 1, importReady = 2, importWaiting = 3, importFailed = 4, importUnsigned = 5 };
 constexpr const char *importOrder = "WRITTEN, FLATFILE"; // a later file may amend the manifest of an earlier one
 
 // Imports a file of the queue while the user works on.

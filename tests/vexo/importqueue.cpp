@@ -204,6 +204,28 @@ TEST_F(ImportQueueTest, SigningFollowsOnRequest)
     EXPECT_EQ(queue(), QStringList("4 b.xml"));
 }
 
+// Whose workstation takes a file up is chance: those who may sign must see what is left for them.
+TEST_F(ImportQueueTest, WhatItsUserMayNotSignWaitsForOthers)
+{
+    data.parameters["AUTOMATION/AUTOSIGN"] = "TRUE";
+    data.rights = [](const QString &, Right right) { return right != Right::Sign; };
+    updateData("CMPY_C", {{"SIGNSN", "12"}, {"SIGNPWD", "x"}}, {});
+    for (int i = 0; i < 2; ++i) { // some systems call all their files the same
+        drop("a.xml");
+        EXPECT_TRUE(runQueue());
+    }
+    const QStringList left = queue();
+    ASSERT_EQ(left.size(), 2);
+    for (const Row manifest : selectRows("M_CM")) {
+        const QString umr = manifest.text("UMR");
+        EXPECT_TRUE(left.contains("5 " + umr + "/a.xml")) << qPrintable(left.join('|'));
+        EXPECT_TRUE(selectRow("IMPORT_Q", {{"UMR", umr}}).text("REMARKS").contains(umr + " was imported but not signed: U1"));
+    }
+    EXPECT_TRUE(runQueue());
+    DeleteImportMsg(left.first().mid(2));
+    EXPECT_EQ(queue(), left.mid(1));
+}
+
 TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)
 {
     const QString a = drop("a.xml"), half = drop("half.xml", "ACME01", "<BillLads>");

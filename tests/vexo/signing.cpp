@@ -4,6 +4,7 @@
 #include "host/security/issuekeys.h"
 #include "host/transport.h"
 #include "platform/data/records.h"
+#include "platform/service/commands.h"
 #include "tests/support/database.h"
 #include "tests/support/edifact.h"
 #include "tests/support/openssl.h"
@@ -592,8 +593,11 @@ TEST_F(SigningTest, ASecondStartIsRefused)
 TEST_F(SigningTest, ImportedManifestsAreSignedWithTheStoredKey)
 {
     const MessageKey message = manifest("A1"), other = manifest("A2");
+    for (const MessageKey &waiting : {message, other}) // for somebody who may sign
+        insertData("IMPORT_Q", {{"FLATFILE", waiting.text()}, {"STATUS", importUnsigned}, {"UMR", waiting.text()}});
     EXPECT_EQ(signUnattended(message).reason, "");
     EXPECT_EQ(selectRow("M_CM", message.where()).toInt("STATUS"), 0x07);
+    EXPECT_EQ(selectRows("IMPORT_Q").values("UMR"), QVariantList {"A2"});
 
     updateData("CMPY_C", {{"SIGNPWD", Encrypt("wrong")}}, {});
     const SignResult failed = signUnattended(other);

@@ -1,4 +1,5 @@
 #include "vexo/signing/outbox.h"
+#include "platform/service/commands.h"
 #include "vexo/message/msgtrash.h"
 #include "vexo/signing/signingtypes.h"
 #include "vexo_comm/vexo_common.h"
@@ -35,6 +36,8 @@ void fileInOutbox(const SignedMessage &filed)
         throw texts.error("MSG_CHANGED");
     if (filed.message.type == "EMQR01") // the answers that it brings
         updateData("M_QRDTL", {{"ICR", filed.reference}}, filed.message.where().is("SUBMITTED", false));
+    if (filed.message.type == "EMCM01") // whoever was to sign it sees that it is done
+        deleteData("IMPORT_Q", filed.message.where().is("STATUS", importUnsigned));
     const Row header = filed.message.header();
 
     const OutboxTexts line = type.outboxTexts(filed.message, header);

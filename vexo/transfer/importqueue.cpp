@@ -43,7 +43,7 @@ void recoverQueue()
         if (QFile::exists(file) || !row.text("UMR").isEmpty())
             updateData("IMPORT_Q", {{"STATUS", importWaiting}}, {{"FLATFILE", file}, {"STATUS", importRunning}});
         else
-            settleFailedImport(file, QFile::exists(failed) ? failed : QFileInfo(file).fileName(), texts("INTERRUPTED"));
+            settleImport(file, QFile::exists(failed) ? failed : QFileInfo(file).fileName(), texts("INTERRUPTED"));
     }
     for (const Row &row : ownRows(Where {{"UMR", ""}}.in("STATUS", {importReady, importWaiting})))
         if (!QFile::exists(row.text("FLATFILE")))
@@ -167,10 +167,10 @@ bool UpdateImportQ()
     return all;
 }
 
-void settleFailedImport(const QString &file, const QString &remains, const QString &reason)
+void settleImport(const QString &file, const QString &remains, const QString &reason, ImportStatus status)
 {
     const QString name = remains.isEmpty() ? file : remains; // without an error folder it stays where it is
-    const Fields fields {{"FLATFILE", name}, {"STATUS", importFailed}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
+    const Fields fields {{"FLATFILE", name}, {"STATUS", status}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
         {"COMPU_NAME", CompuName}, {"REMARKS", reason.left(longestRemark)}};
     Transaction transaction;
     if (!sameText(name, file))
@@ -188,7 +188,7 @@ void DeleteImportMsg(const QString &file)
         const bool exists = QFile::exists(file);
         if (!row.exists())
             return;
-        if (status == importFailed || (status == importRunning && !exists)) {
+        if (status == importFailed || status == importUnsigned || (status == importRunning && !exists)) {
             deleteData("IMPORT_Q", {{"FLATFILE", file}});
         } else if (status == importRunning) {
             MessageDlgC(texts("MSG_PROCESSING", file), mtInformation);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "commkit/locks.h"
+#include "platform/service/commands.h"
 
 #include <QFileInfo>
 
@@ -16,4 +17,4 @@ bool isBeingWritten(const QFileInfo &file); // someone has it open, or it has no
 // The row of a file that failed says why, and names what remains: the file in the error folder, the name of an imported
 // one, or the file itself when it could not be taken away. The latter's row keeps it from being taken up again until someone
 // has written it anew.
-void settleFailedImport(const QString &file, const QString &remains, const QString &reason);
+void settleImport(const QString &file, const QString &remains, const QString &reason, ImportStatus status = importFailed);

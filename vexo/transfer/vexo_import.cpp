@@ -48,6 +48,7 @@ private:
     QString m_file, m_user;
     bool m_sign;
     QString m_umr, m_sid, m_reason;
+    QString m_unsigned; // why others must sign the manifest
     QString m_remains; // of the file
     QStringList m_failures;
 };
@@ -138,12 +139,13 @@ void Run::sign()
     const Row company = selectRow("CMPY_C", {{"SID", m_sid}});
     if (!Host::instance().data->accessAllowed("VEXO", m_sid, Right::Sign)) {
         report(texts.log("SYS_SIGN_RIGTH", m_umr), "SECURITY");
-        m_failures << texts("MSG_SIGN_RIGTH");
+        m_unsigned = texts("MSG_SIGN_RIGTH", m_umr, m_user, m_sid);
+        m_failures << m_unsigned;
         return;
     }
     if (company.text("SIGNSN").isEmpty() || company.text("SIGNPWD").isEmpty()) {
         report(texts.log("SYS_SERIAL_PWD", m_umr), "SECURITY");
-        m_failures << texts("MSG_SERIAL_PWD");
+        m_failures << texts("MSG_SERIAL_PWD", m_umr, m_sid);
         return;
     }
     try {
@@ -197,12 +199,17 @@ Run::Outcome Run::start()
     } catch (const std::exception &error) {
         fail(textOf(error));
     }
-    if (m_reason.isEmpty() && m_remains == m_file)
+    if (m_reason.isEmpty() && m_remains == m_file) {
         fail(texts("FILE_STAYS", m_umr));
-    if (m_reason.isEmpty())
-        deleteData("IMPORT_Q", {{"FLATFILE", m_file}});
+        if (!m_unsigned.isEmpty())
+            fail(m_unsigned);
+    }
+    if (!m_reason.isEmpty())
+        settleImport(m_file, m_remains, m_reason);
+    else if (!m_unsigned.isEmpty())
+        settleImport(m_file, m_umr + "/" + m_remains, m_unsigned, importUnsigned); // the next file may have the same name
     else
-        settleFailedImport(m_file, m_remains, m_reason);
+        deleteData("IMPORT_Q", {{"FLATFILE", m_file}});
     return m_reason.isEmpty() ? Outcome::Done : Outcome::Failed;
 }
 
@@ -217,7 +224,7 @@ bool importInOrder(const Rows &waiting, QString obstacle, bool sign, const Tell 
             Run run(file, aVexo_common->GetUsrID(), sign);
             const Run::Outcome outcome = run.start();
             if (outcome == Run::Outcome::Done) // perhaps unsigned, for want of a key
-                tell(file, (QStringList(run.umr()) + run.failures()).join(". "), true);
+                tell(file, run.failures().isEmpty() ? run.umr() : run.failures().join(" "), true);
             else if (outcome == Run::Outcome::Failed)
                 tell(file, faultsOf(run.reason()).join(" "), false);
             else if (outcome == Run::Outcome::PutOff)

@@ -36,8 +36,11 @@ void recogniseCharacterSet(ManifestText &text)
         {"UTF-8", {"UNICODE"}}, {"UTF-16", {"UNICODE"}}, {"ISO-10646-UCS-2", {"UNICODE"}}, {"ISO-10646-UCS-4", {"UNICODE"}}};
     const CharacterSet found = known.value(text.declared);
     text.characterSet = found.stored;
-    const char *read = mark == QStringConverter::Utf8 ? "UTF-8" : found.read; // a mark tells the truth
-    if (*read && !text.declared.isEmpty())
+    const QByteArray read = mark == QStringConverter::Utf8 ? "UTF-8" : found.read; // a mark tells the truth
+    text.encoding = mark ? QByteArray(QStringConverter::nameForEncoding(*mark))
+        : read.isEmpty() ? text.declared.toLatin1()
+                         : read;
+    if (!read.isEmpty() && !text.declared.isEmpty())
         text.bytes.replace(start.toUpper().indexOf(text.declared.toLatin1()), text.declared.size(), read);
 }
 
@@ -147,15 +150,14 @@ ManifestText manifestText(const QString &path)
     return text;
 }
 
-Wording xmlFault(const QXmlStreamReader &xml, const QByteArray &bytes)
+Wording xmlFault(const QXmlStreamReader &xml, const ManifestText &file)
 {
-    const QString named = xml.documentEncoding().toString(); // none when the fault is in what is read first
-    const QString encoding = named.isEmpty() ? "UTF-8" : named;
-    QStringDecoder decode(encoding.toLatin1().constData());
-    const QString text = decode(bytes), read = text.left(xml.characterOffset());
+    QStringDecoder decode(file.encoding.isEmpty() ? "UTF-8" : file.encoding.constData());
+    const QString text = decode(file.bytes), read = text.left(xml.characterOffset());
+    const QString named = file.declared.isEmpty() ? "UTF-8" : file.declared;
     const auto at = [](qint64 line, const Wording &reason) { return worded(files, "AT_LINE", {QString::number(line), reason}); };
     if (const qsizetype lost = text.indexOf(QChar::ReplacementCharacter); decode.hasError() && lost >= 0)
-        return at(text.left(lost).count('\n') + 1, worded(files, "OTHER_SET", {encoding}));
+        return at(text.left(lost).count('\n') + 1, worded(files, "OTHER_SET", {named}));
     static const QRegularExpression ampersand("&[#\\w]*.?\\z"), lessThan("<.?\\z");
     if (read.contains(ampersand))
         return at(xml.lineNumber(), worded(files, "AMPERSAND"));
@@ -180,5 +182,5 @@ void readManifestFile(ManifestFile &file, Findings &findings, const ImportProgre
         findings.add("XML_ENCODE", worded(texts, "XML_ENCODE", {file.name}));
     else if (text.characterSet.isEmpty())
         findings.add("XML_ENCODE_SUPPORT", worded(texts, "XML_ENCODE_SUPPORT", {file.name, text.declared}));
-    readManifest(file, text.bytes, findings, progress);
+    readManifest(file, text, findings, progress);
 }

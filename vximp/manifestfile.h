@@ -59,6 +59,7 @@ struct ManifestFile
 struct ManifestText
 {
     QByteArray bytes; // for an XML reader
+    QByteArray encoding; // that it reads them in
     QString declared, characterSet; // as the file names it, and as it is stored; empty when there is none
     QString fingerprint, written;
 };
@@ -66,9 +67,9 @@ struct ManifestText
 ManifestText manifestText(const QString &path);
 bool liesInImportFolder(const QString &path); // where colleagues may write, too
 // Why an XML reader gave up on it: "line 12: ...". It says what it expected; who prepares files asks what to write instead.
-Wording xmlFault(const QXmlStreamReader &xml, const QByteArray &bytes);
+Wording xmlFault(const QXmlStreamReader &xml, const ManifestText &file);
 QString fingerprint(const QString &path); // of the file as it is now; empty when it can't be read
 // Reads and checks. Faults go to the findings; a file that can't be read to its end throws ImportRefusal.
 void readManifestFile(ManifestFile &file, Findings &findings, const ImportProgress &progress = {});
 void readManifest(
-    ManifestFile &file, const QByteArray &bytes, Findings &findings, const ImportProgress &progress); // its second half
+    ManifestFile &file, const ManifestText &text, Findings &findings, const ImportProgress &progress); // its second half

@@ -98,7 +98,7 @@ public:
             m_storeCodes.insert(code.text("CODE").toUpper());
     }
 
-    void read(const QByteArray &bytes, const ImportProgress &progress);
+    void read(const ManifestText &text, const ImportProgress &progress);
 
 private:
     void startElement(const QXmlStreamReader &xml);
@@ -139,10 +139,10 @@ private:
     QList<std::pair<int, QString>> m_houses;
 };
 
-void Reader::read(const QByteArray &bytes, const ImportProgress &progress)
+void Reader::read(const ManifestText &text, const ImportProgress &progress)
 {
     QBuffer device;
-    device.setData(bytes);
+    device.setData(text.bytes);
     device.open(QIODevice::ReadOnly);
     QXmlStreamReader xml(&device);
     int depth = 0, percent = 0;
@@ -186,7 +186,7 @@ void Reader::read(const QByteArray &bytes, const ImportProgress &progress)
             progress(percent = now);
     }
     if (xml.hasError())
-        throw ImportRefusal {"PARSE_ERR", worded(files, "PARSE_ERR", {m_file.path, xmlFault(xml, bytes)})};
+        throw ImportRefusal {"PARSE_ERR", worded(files, "PARSE_ERR", {m_file.path, xmlFault(xml, text)})};
     m_line = 0;
     if (!m_headerFound)
         finding("NO_HEADER", {m_file.name});
@@ -531,7 +531,7 @@ void Reader::checkMatch()
 
 }
 
-void readManifest(ManifestFile &file, const QByteArray &bytes, Findings &findings, const ImportProgress &progress)
+void readManifest(ManifestFile &file, const ManifestText &text, Findings &findings, const ImportProgress &progress)
 {
-    Reader(file, findings).read(bytes, progress);
+    Reader(file, findings).read(text, progress);
 }

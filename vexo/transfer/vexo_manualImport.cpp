@@ -22,8 +22,8 @@ const Texts texts("vexo_manualImport.lng");
 // What the file says of itself, by attribute name in small letters.
 QHash<QString, QString> readKeys(const QString &path)
 {
-    const QByteArray bytes = manifestText(path).bytes;
-    QXmlStreamReader xml(bytes);
+    const ManifestText text = manifestText(path);
+    QXmlStreamReader xml(text.bytes);
     QHash<QString, QString> keys;
     while (!xml.atEnd())
         if (xml.readNext() == QXmlStreamReader::StartElement
@@ -34,7 +34,7 @@ QHash<QString, QString> readKeys(const QString &path)
                 keys.insert(isDate ? "shipdate" : name, strip(attribute.value().toString()));
             }
     if (xml.hasError())
-        throw ImportRefusal {"CANT_PARSE_FILE", worded(texts, "CANT_PARSE_FILE", {path, xmlFault(xml, bytes)})};
+        throw ImportRefusal {"CANT_PARSE_FILE", worded(texts, "CANT_PARSE_FILE", {path, xmlFault(xml, text)})};
     return keys;
 }
 

@@ -520,7 +520,9 @@ void Reader::checkMatch()
         const Rows found = m_file.matches();
         m_stored = found.first();
         m_lost = found.size() != 1;
-        if (found.isEmpty())
+        if (const Rows archived = found.isEmpty() ? archivedManifests(keys) : Rows(); !archived.isEmpty())
+            report("AMEND_ARCHIVED", archived);
+        else if (found.isEmpty())
             report("AMEND_NO_MATCH", found);
         else if (found.size() > 1)
             report("AMEND_MUTIPLE_MATCH", found);

@@ -1,10 +1,34 @@
 #include "vximp/matching.h"
+#include "platform/data/archive.h"
 
 #include <array>
 
 namespace {
 
 const Texts texts("VXImp_FileUpdate.lng");
+
+// Those of M_CM or, with a schema's name before it, of the archive.
+Rows matching(const MatchKeys &keys, const QString &table, Where where)
+{
+    const auto read = [&](const Where &which, const char *columns) {
+        return Connection::instance().read(
+            "SELECT " + QString(columns) + " FROM " + table + which.clause() + " ORDER BY UMR", which.values(), {"M_CM"});
+    };
+    where.all({{"TXPRT_MODE", keys.txprtMode}, {"IO_BOUND", keys.ioBound}, {"SID", keys.sid}});
+    where.compare("SHIP_DATE", ">=", keys.shipDate).until("SHIP_DATE", keys.shipDate);
+    // In whatever letter case, and with whatever blanks around it that an earlier version has stored: databases tell them apart.
+    const QString vessel = strip(keys.vesselName);
+    QVariantList same;
+    for (const Row manifest : read(where, "UMR, MFT_REF_NO, VESSEL_NAME, VESSEL_ID")) {
+        const auto is = [&](const char *column, const QString &text) {
+            return sameText(strip(manifest.text(column)), strip(text));
+        };
+        if (is("MFT_REF_NO", keys.mftRefNo)
+            && (!keys.hasVessel() || (vessel.isEmpty() ? is("VESSEL_ID", keys.vesselID) : is("VESSEL_NAME", vessel))))
+            same << manifest.value("UMR");
+    }
+    return read(Where().in("UMR", same), "*");
+}
 
 }
 
@@ -15,22 +39,19 @@ bool MatchKeys::complete() const
 
 Rows matchingManifests(const MatchKeys &keys, bool inTrash)
 {
-    if (!keys.complete())
+    return keys.complete() ? matching(keys, "M_CM", {{"DELETED", inTrash}}) : Rows();
+}
+
+Rows archivedManifests(const MatchKeys &keys)
+{
+    try {
+        if (!keys.complete() || !Archive::exists())
+            return {};
+        const Archive archive;
+        return matching(keys, QStringLiteral("%1.M_CM").arg(Archive::name), {});
+    } catch (const Error &) { // the file is refused all the same
         return {};
-    Where where {{"TXPRT_MODE", keys.txprtMode}, {"IO_BOUND", keys.ioBound}, {"SID", keys.sid}, {"DELETED", inTrash}};
-    where.compare("SHIP_DATE", ">=", keys.shipDate).until("SHIP_DATE", keys.shipDate);
-    // In whatever letter case, and with whatever blanks around it that an earlier version has stored: databases tell them apart.
-    const QString vessel = strip(keys.vesselName);
-    QVariantList same;
-    for (const Row manifest : selectRows("M_CM", where, {}, "UMR, MFT_REF_NO, VESSEL_NAME, VESSEL_ID")) {
-        const auto is = [&](const char *column, const QString &text) {
-            return sameText(strip(manifest.text(column)), strip(text));
-        };
-        if (is("MFT_REF_NO", keys.mftRefNo)
-            && (!keys.hasVessel() || (vessel.isEmpty() ? is("VESSEL_ID", keys.vesselID) : is("VESSEL_NAME", vessel))))
-            same << manifest.value("UMR");
     }
-    return selectRows("M_CM", Where().in("UMR", same));
 }
 
 Wording ShowMatchInfo(const MatchKeys &keys, const Rows &found)
@@ -100,6 +121,9 @@ void lockForAmendment(const Row &stored, const QString &file, const QString &wri
         aVexo_common->SetTotalLock(message, false);
     }
     const Row now = selectRow("M_CM", {{"UMR", stored.text("UMR")}});
-    const bool inUse = now.toBool("TOTALLOCK") || !now.text("LOCK_USR").isEmpty();
-    refuse(now.toBool("DELETED") ? "CM_DELETED" : inUse ? "CM_LOCKED" : "CM_SENDING");
+    if (now.toBool("DELETED"))
+        refuse("CM_DELETED");
+    if (const QStringList users = now.text("LOCK_USR").split(';', Qt::SkipEmptyParts); !users.isEmpty())
+        throw ImportRefusal {"CM_LOCKED", worded(texts, "CM_OPEN", {file, stored.text("UMR"), users.join(", ")})};
+    refuse(now.toBool("TOTALLOCK") ? "CM_LOCKED" : "CM_SENDING");
 }

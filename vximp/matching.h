@@ -27,6 +27,7 @@ struct MatchKeys
 };
 
 Rows matchingManifests(const MatchKeys &keys, bool inTrash = false);
+Rows archivedManifests(const MatchKeys &keys); // never begin it within a transaction
 Wording ShowMatchInfo(const MatchKeys &keys, const Rows &found); // the keys, and the references found by them
 
 // What decides whether a file may mark a bill, a consignment or a cargo item as amended.

@@ -1,3 +1,4 @@
+#include "platform/data/archive.h"
 #include "platform/data/messagerows.h"
 #include "tests/support/database.h"
 #include "vexo_comm/vexo_common.h"
@@ -359,6 +360,14 @@ TEST_F(ImportTest, AnAmendmentHappensWholeOrNotAtAll)
     EXPECT_EQ(selectRow("M_CARGO", {}).text("GOOD_DESC"), "NEW");
     finish();
 
+    updateData("M_CM", {{"LOCK_USR", "ANN;BOB;"}}, {});
+    lockElsewhere("ANN");
+    lockElsewhere("BOB");
+    const ImportResult refused = import(header({}, "A") + bill.arg("NEWER"));
+    EXPECT_EQ(refused.findings, QStringList("CM_LOCKED"));
+    EXPECT_TRUE(refused.errorLog.contains("in use by ANN, BOB")) << qPrintable(refused.errorLog);
+    updateData("M_CM", {{"LOCK_USR", ""}}, {});
+
     // What someone else holds stays theirs, whether the file is at fault or not.
     updateData("M_CM", {{"TOTALLOCK", true}}, {});
     lockElsewhere("M_CM_TOTAL_" + manifest().text("UMR"));
@@ -450,6 +459,21 @@ TEST_F(ImportTest, AManifestInTheTrashMakesWayForItsSuccessor)
     EXPECT_NE(successor.umr, trashed) << qPrintable(successor.errorLog);
     updateData("M_CM", {{"DELETED", false}, {"VALIDATING", false}}, {{"UMR", successor.umr}});
     EXPECT_EQ(import(header({}, "A")).umr, successor.umr);
+}
+
+TEST_F(ImportTest, AnAmendmentOfAnArchivedManifestIsToldWhereThatLies)
+{
+    const QString umr = import(header()).umr;
+    finish();
+    {
+        const Archive archive;
+        copyMessages({"M_CM", {{"UMR", umr}}}, {}, {.archive = Archive::name});
+    }
+    deleteMessages({"M_CM", {{"UMR", umr}}});
+    const ImportResult refused = import(header({}, "A"));
+    EXPECT_EQ(refused.findings.value(0), "AMEND_ARCHIVED");
+    EXPECT_TRUE(refused.errorLog.contains("(" + umr + ")")) << qPrintable(refused.errorLog);
+    EXPECT_EQ(import(header({}, "A").replace("V12", "V13")).findings.value(0), "AMEND_NO_MATCH");
 }
 
 TEST_F(ImportTest, EveryBrokenRuleHasItsFinding)

@@ -62,10 +62,9 @@ FolderView::FolderView(QWidget *parent) : QWidget(parent)
     m_trouble->setWordWrap(true);
     m_trouble->setMargin(6);
     m_trouble->hide();
-    m_list = new QTableView;
+    m_list = new RowsView;
     m_list->setObjectName("grdFolder");
     m_list->setModel(m_sorted);
-    setUpList(*m_list);
     m_list->setSortingEnabled(true);
     m_list->sortByColumn(-1, Qt::AscendingOrder);
     m_list->setShowGrid(false);
@@ -117,8 +116,8 @@ void FolderView::open(const QString &folder)
     m_model->show(*type, {}); // the former folder's rows go, even when this one can't be read
     const QHeaderView &titles = *m_list->horizontalHeader();
     for (int i = 0; i < int(type->columns.size()); ++i)
-        m_list->setColumnWidth(i,
-            qMax(titles.sectionSizeHint(i), type->columns[size_t(i)].width * m_list->fontMetrics().averageCharWidth()));
+        m_list->setColumnWidth(
+            i, qMax(titles.sectionSizeHint(i), type->columns[size_t(i)].width * m_list->fontMetrics().averageCharWidth()));
     m_list->scrollToTop();
     refresh();
 }

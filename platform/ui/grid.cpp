@@ -184,27 +184,43 @@ void GridModel::sort(int column, Qt::SortOrder order)
         m_rows->sort(m_columns[size_t(column)].column, order == Qt::DescendingOrder);
 }
 
-void setUpList(QTableView &list)
+RowsView::RowsView(QWidget *parent) : QTableView(parent)
 {
     // Not the one cell in which the cursor stands.
-    QObject::connect(new QShortcut(QKeySequence::Copy, &list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, &list,
-        [&list] { copyRows(list); });
-    list.setSelectionBehavior(QAbstractItemView::SelectRows);
-    list.setSelectionMode(QAbstractItemView::ExtendedSelection);
-    list.setAlternatingRowColors(true);
-    list.setTabKeyNavigation(false);
-    list.setWordWrap(false);
-    list.verticalHeader()->hide();
-    list.verticalHeader()->setDefaultSectionSize(list.fontMetrics().height() + 8);
-    list.horizontalHeader()->setHighlightSections(false);
-    list.horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    connect(new QShortcut(QKeySequence::Copy, this, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
+        [this] { copyRows(*this); });
+    setSelectionBehavior(QAbstractItemView::SelectRows);
+    setSelectionMode(QAbstractItemView::ExtendedSelection);
+    setAlternatingRowColors(true);
+    setTabKeyNavigation(false);
+    setWordWrap(false);
+    verticalHeader()->hide();
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
+    horizontalHeader()->setHighlightSections(false);
+    horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
 }
 
-Grid::Grid(QWidget *parent) : QTableView(parent), m_model(new GridModel(this))
+QModelIndex RowsView::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action != MoveHome && action != MoveEnd)
+        return QTableView::moveCursor(action, modifiers);
+    return model()->index(action == MoveHome ? 0 : model()->rowCount() - 1, qMax(0, currentIndex().column()));
+}
+
+// Delete takes what is marked: a key that moves marks the row to which it moves, also with Ctrl.
+QItemSelectionModel::SelectionFlags RowsView::selectionCommand(const QModelIndex &index, const QEvent *event) const
+{
+    if (!event || event->type() != QEvent::KeyPress || index.row() == currentIndex().row())
+        return QTableView::selectionCommand(index, event);
+    const auto &key = static_cast<const QKeyEvent &>(*event);
+    const QKeyEvent plain(key.type(), key.key(), key.modifiers() & ~Qt::ControlModifier);
+    return QTableView::selectionCommand(index, &plain);
+}
+
+Grid::Grid(QWidget *parent) : RowsView(parent), m_model(new GridModel(this))
 {
     setModel(m_model);
     setItemDelegate(new CellDelegate(this));
-    setUpList(*this);
     setEditable(false);
     connect(m_model, &GridModel::modelReset, this, &Grid::follow);
     connect(this, &QTableView::doubleClicked, this, [this] {
@@ -540,10 +556,8 @@ void Grid::mouseReleaseEvent(QMouseEvent *event)
 // Tab goes to the next cell that can be typed into; without one this is the present cell.
 QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
-    if (!m_model->editable && (action == MoveHome || action == MoveEnd)) // to a row, not to a column
-        return m_model->index(action == MoveHome ? 0 : m_model->rowCount() - 1, qMax(0, currentIndex().column()));
     if (action != MoveNext && action != MovePrevious)
-        return QTableView::moveCursor(action, modifiers);
+        return m_model->editable ? QTableView::moveCursor(action, modifiers) : RowsView::moveCursor(action, modifiers);
     const int columns = m_model->columnCount(), cells = columns * m_model->rowCount(), step = action == MoveNext ? 1 : -1;
     for (int at = currentIndex().row() * columns + currentIndex().column() + step; at >= 0 && at < cells; at += step)
         if (const QModelIndex cell = m_model->index(at / columns, at % columns);
@@ -556,13 +570,7 @@ QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifier
 QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index, const QEvent *event) const
 {
     const bool clicked = event && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease);
-    if (clicked && !index.isValid())
-        return QItemSelectionModel::NoUpdate;
-    const auto command = QTableView::selectionCommand(index, event);
-    // A key that moves marks the row, also with Ctrl: Delete takes what is marked.
-    const bool moved = event && event->type() == QEvent::KeyPress && index.isValid() && index.row() != currentIndex().row();
-    return moved && command == QItemSelectionModel::NoUpdate ? QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows
-                                                             : command;
+    return clicked && !index.isValid() ? QItemSelectionModel::NoUpdate : RowsView::selectionCommand(index, event);
 }
 
 // Behind the last cell Tab goes on to the next field. A new row in which nothing was typed goes.

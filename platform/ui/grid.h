@@ -82,10 +82,19 @@ private:
     mutable bool m_writing = false;
 };
 
-// What all lists share: whole rows are selected, Tab leaves the list, and titles don't follow the selection.
-void setUpList(QTableView &list);
+// What all lists share: whole rows are selected, a key that moves marks the row, Home and End go to the first and the last one,
+// Tab leaves the list, and titles don't follow the selection.
+class RowsView : public QTableView
+{
+public:
+    explicit RowsView(QWidget *parent = nullptr);
 
-class Grid : public QTableView
+protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index, const QEvent *event) const override;
+};
+
+class Grid : public RowsView
 {
     Q_OBJECT
 public:

@@ -1071,6 +1071,36 @@ TEST_F(FormTest, AClickBesideTheRowsLeavesThemSelected)
     EXPECT_EQ(grid.currentIndex().row(), 1);
 }
 
+// Delete takes what is marked.
+TEST_F(FormTest, AKeyThatMovesMarksTheRow)
+{
+    constexpr GridColumn columns[] = {{"DOC_REF", "", 10}, {"SD_ID", "", 10}};
+    for (int number = 1; number <= 5; ++number)
+        insertData("M_SD", {{"UMR", "U"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"CARGO_ID", 1}, {"SD_ID", number}});
+    DataSet documents;
+    documents.open("M_SD", {{"UMR", "U"}});
+    Grid grid(&page);
+    grid.setRows(&documents, columns, [](const char *) { return QString(); });
+    grid.show();
+    const struct
+    {
+        Qt::Key key;
+        Qt::KeyboardModifiers with;
+        QList<int> marked, markedWhereTyped;
+    } cases[] {{Qt::Key_End, {}, {4}, {2}}, {Qt::Key_Home, {}, {0}, {2}}, {Qt::Key_End, Qt::ControlModifier, {4}, {4}},
+        {Qt::Key_Home, Qt::ControlModifier, {0}, {0}}, {Qt::Key_Down, Qt::ControlModifier, {3}, {3}},
+        {Qt::Key_Up, Qt::ShiftModifier, {1, 2}, {1, 2}}, {Qt::Key_End, Qt::ShiftModifier, {2, 3, 4}, {2}},
+        {Qt::Key_End, Qt::ShiftModifier | Qt::ControlModifier, {2, 3, 4}, {2, 3, 4}}};
+    for (const bool typed : {false, true})
+        for (const auto &one : cases) {
+            grid.setEditable(typed);
+            QTest::keyRelease(&grid, Qt::Key_Control); // and Shift
+            grid.setCurrentIndex(grid.model().index(2, 0));
+            QTest::keyClick(&grid, one.key, one.with);
+            EXPECT_EQ(grid.selectedRows(), typed ? one.markedWhereTyped : one.marked) << typed << one.key << one.with;
+        }
+}
+
 TEST_F(FormTest, ATableStaysSortedUntilItIsTypedInto)
 {
     insertRows("M_SD", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "SD_ID", "DOC_REF"},
@@ -1091,7 +1121,7 @@ TEST_F(FormTest, ATableStaysSortedUntilItIsTypedInto)
     grid.sortByColumn(0, Qt::DescendingOrder);
     read();
     EXPECT_EQ(shown(), "CBA");
-    EXPECT_EQ(documents.recNo(), 0);
+    EXPECT_EQ(documents.text("DOC_REF"), "B"); // as before
     documents.setRecNo(2);
     documents.reload();
     grid.setEditable(false); // as it was

@@ -1,6 +1,5 @@
 #include "vexo/entry/messagegrid.h"
 #include "platform/ui/emptytext.h"
-#include "platform/ui/grid.h"
 #include "platform/ui/selection.h"
 #include "vexo/message/subjectcells.h"
 
@@ -17,11 +16,10 @@ static bool isOwn(const QString &field, const QString &type)
     return Catalogue::instance().table(messageType(type).table).has(field);
 }
 
-MessageGrid::MessageGrid(QWidget *parent) : QTableView(parent), m_list(new MessageList(this))
+MessageGrid::MessageGrid(QWidget *parent) : RowsView(parent), m_list(new MessageList(this))
 {
     setModel(m_list);
     setItemDelegate(new CellPainter(m_list, this));
-    setUpList(*this);
     setEditTriggers(NoEditTriggers);
     setShowGrid(false);
     setCornerButtonEnabled(false);
@@ -298,14 +296,6 @@ void MessageGrid::keyPressEvent(QKeyEvent *event)
         emit reloadAsked();
     else
         QTableView::keyPressEvent(event);
-}
-
-// Home and End go to the first and the last message, not to a column.
-QModelIndex MessageGrid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
-{
-    if (action != MoveHome && action != MoveEnd)
-        return QTableView::moveCursor(action, modifiers);
-    return m_list->index(action == MoveHome ? 0 : m_list->rowCount() - 1, qMax(0, currentIndex().column()));
 }
 
 void MessageGrid::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)

@@ -1,12 +1,11 @@
 // The table that shows a list of messages: paints its cells, answers its keys, and keeps its place over a reload.
 #pragma once
 
+#include "platform/ui/grid.h"
 #include "vexo/entry/listlayout.h"
 #include "vexo/entry/msglist.h"
 
-#include <QTableView>
-
-class MessageGrid : public QTableView
+class MessageGrid : public RowsView
 {
     Q_OBJECT
 public:
@@ -35,7 +34,6 @@ signals:
     void selectionMoved();
 
 protected:
-    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;

@@ -1,5 +1,4 @@
 #include "vexo/message/foundmessages.h"
-#include "platform/ui/grid.h"
 #include "platform/ui/selection.h"
 #include "vexo/message/cells.h"
 #include "vexo/message/subjectcells.h"
@@ -39,11 +38,10 @@ private:
     Rows m_rows;
 };
 
-FoundMessages::FoundMessages(QWidget *parent) : QTableView(parent), m_found(new Model(this))
+FoundMessages::FoundMessages(QWidget *parent) : RowsView(parent), m_found(new Model(this))
 {
     setModel(m_found);
     setItemDelegate(new CellPainter(m_found, this));
-    setUpList(*this);
     setShowGrid(false);
 }
 

@@ -5,11 +5,10 @@
 //     for (const Row &header : found->selected())
 #pragma once
 
+#include "platform/ui/grid.h"
 #include "vexo_comm/vexo_common.h"
 
-#include <QTableView>
-
-class FoundMessages : public QTableView
+class FoundMessages : public RowsView
 {
     Q_OBJECT
 public:

@@ -23,43 +23,44 @@ void DataSet::open(const QString &table, const Where &where, const QString &orde
 
 void DataSet::open(const QString &table, const Where &where, const QList<Row> &rows)
 {
-    setQuery(table, selectSql(table, where, {}), conditioned(table, where).values(), {});
+    const bool isSame = setQuery(table, selectSql(table, where, {}), conditioned(table, where).values(), {});
     QList<QVariantList> values;
     for (const Row &row : rows) {
         values << QVariantList();
         for (const Column &column : m_table->columns)
             values.last() << row.value(column.name);
     }
-    take(Rows(*m_table, values), {});
+    take(Rows(*m_table, values), isSame);
 }
 
 void DataSet::openSql(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others)
 {
-    // Whoever reads the same rows anew stays where he is.
-    const bool same = isActive() && m_table == &Catalogue::instance().table(table) && m_sql == sql && m_values == values;
-    if (!same)
-        setQuery(table, sql, values, others);
+    const bool isSame = setQuery(table, sql, values, others);
     try {
-        read(same);
+        take(read(), isSame);
     } catch (const Error &) {
         close(); // the rows of the query before would be taken for those of this one
         throw;
     }
 }
 
-void DataSet::setQuery(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others)
+bool DataSet::setQuery(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others)
 {
-    m_table = &Catalogue::instance().table(table);
+    const Table *wanted = &Catalogue::instance().table(table);
+    if (isActive() && m_table == wanted && m_sql == sql && m_values == values)
+        return true;
+    m_table = wanted;
     m_tables = QStringList {table} + others;
     m_sql = sql;
     m_values = values;
     m_sortField = -1;
+    return false;
 }
 
 void DataSet::reload()
 {
     if (m_table)
-        read(true);
+        take(read(), true);
 }
 
 void DataSet::close()
@@ -76,27 +77,14 @@ void DataSet::close()
     emit currentChanged();
 }
 
-void DataSet::read(bool keepPlace)
+Rows DataSet::read() const
 {
-    const Rows rows = Connection::instance().read(m_sql, m_values, m_tables);
-    QList<QVariantList> places; // the current row, those behind it, those before it
-    const auto add = [&](int row) {
-        places << QVariantList();
-        for (const QString &column : m_table->key)
-            if (hasField(column))
-                places.last() << value(column, row);
-    };
-    if (keepPlace && m_current >= 0) {
-        for (int row = m_current; row < recordCount(); ++row)
-            add(row);
-        for (int row = m_current - 1; row >= 0; --row)
-            add(row);
-    }
-    take(rows, places);
+    return Connection::instance().read(m_sql, m_values, m_tables);
 }
 
-void DataSet::take(const Rows &rows, const QList<QVariantList> &places)
+void DataSet::take(const Rows &rows, bool isSame)
 {
+    const int place = isSame ? placeIn(rows) : -1;
     m_names = rows.names();
     m_types.clear();
     m_baseColumn.clear();
@@ -121,12 +109,63 @@ void DataSet::take(const Rows &rows, const QList<QVariantList> &places)
     m_current = -1;
     m_state = State::Browse;
     show(0);
-    for (const QVariantList &place : places)
-        if (place.isEmpty() || locate(m_table->key.mid(0, place.size()), place))
-            break;
+    if (place >= 0)
+        m_current = int(m_view.indexOf(place));
     emit stateChanged();
     emit opened();
     emit currentChanged();
+}
+
+// Where the current row stands among these, which were read anew. A join may have several with its key: then the one that has
+// stayed as it was.
+int DataSet::sameRowIn(const Rows &rows, const QList<ColumnName> &key) const
+{
+    const QVariantList &before = recordAt(m_current)->original;
+    const auto agrees = [&](const Row &row, int field) { return row.value(field) == before.value(field); };
+    QList<int> fields;
+    for (const ColumnName &column : key)
+        fields << rows.indexOf(column);
+    int place = -1;
+    for (int at = 0; at < rows.size(); ++at) {
+        const Row row = rows.at(at);
+        if (!std::all_of(fields.begin(), fields.end(), [&](int field) { return agrees(row, field); }))
+            continue;
+        int same = 0;
+        while (same < before.size() && agrees(row, same))
+            ++same;
+        if (same == before.size())
+            return at;
+        if (place < 0)
+            place = at;
+    }
+    return place;
+}
+
+// The same for one that may be gone: then what took its place, the next that is left, else the last one before it.
+int DataSet::placeIn(const Rows &rows) const
+{
+    if (m_current < 0 || rows.isEmpty())
+        return -1;
+    QList<ColumnName> key;
+    for (const QString &column : m_table->key)
+        if (hasField(column))
+            key << column;
+    int place = sameRowIn(rows, key);
+    if (place >= 0)
+        return place;
+
+    const RowIndex left(rows, key); // takes half as long as reading them: only for a row that is gone
+    const auto find = [&](int row) {
+        QVariantList values;
+        for (const ColumnName &column : key)
+            values << value(column, row);
+        return left.find(values).value(0, -1);
+    };
+    for (int row = m_current; row < recordCount() && place < 0; ++row)
+        place = find(row);
+    for (int row = m_current - 1; row >= 0 && place < 0; --row)
+        place = find(row);
+    return place;
 }
 
 // Rebuilds the view and stays on the wanted row, or on the one that took its place.

@@ -23,13 +23,14 @@ public:
 
     explicit DataSet(Writes writes = Writes::InBatch, QObject *parent = nullptr);
 
-    // Opening drops pending edits: ask and save before. When it fails, the dataset is closed.
+    // Opening drops pending edits: ask and save before. When it fails, the dataset is closed. The same query again stays on the
+    // same row, by key, or on the one that took its place.
     void open(const QString &table, const Where &where = {}, const QString &order = {});
     // The same with rows that were read already, by whoever needs them for something else too.
     void open(const QString &table, const Where &where, const QList<Row> &rows);
     // A join or partial select; changes go to `table`, whose key must be among the columns.
     void openSql(const QString &table, const QString &sql, const QVariantList &values = {}, const QStringList &others = {});
-    void reload(); // the same query again; stays on the same row, by key
+    void reload(); // the same query again
     void close();
     bool isActive() const { return m_state != State::Inactive; }
     State state() const { return m_state; }
@@ -111,9 +112,12 @@ private:
     int indexOf(ColumnName column) const;
     Record &current();
     const Record *recordAt(int row) const;
-    void setQuery(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others);
-    void read(bool keepPlace);
-    void take(const Rows &rows, const QList<QVariantList> &places);
+    // True when it is the query whose rows are shown.
+    bool setQuery(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others);
+    Rows read() const;
+    void take(const Rows &rows, bool isSame);
+    int sameRowIn(const Rows &rows, const QList<ColumnName> &key) const;
+    int placeIn(const Rows &rows) const;
     void show(qint64 wanted);
     void setState(State state);
     void put(int field, const QVariant &value, const QString &unfinished = {});

@@ -130,6 +130,47 @@ TEST_F(DataTest, ABatchIsWrittenWholeOrStaysPending)
     }
 }
 
+TEST_F(DataTest, RowsThatAreReadAnewKeepTheirPlace)
+{
+    insertRows("M_MASTER", {"UMR", "MASTER_ID"}, {{"A1", 4}, {"A1", 5}});
+    const Where all {{"UMR", "A1"}};
+    DataSet bills;
+    const std::function<void()> ways[] {[&] { bills.reload(); }, [&] { bills.open("M_MASTER", all); },
+        [&] {
+            QList<Row> rows;
+            for (const Row row : selectRows("M_MASTER", all))
+                rows << row;
+            bills.open("M_MASTER", all, rows);
+        }};
+    const struct
+    {
+        QVariantList gone;
+        int at, then;
+    } cases[] {{{}, 3, 3}, {{1}, 3, 3}, {{3}, 3, 4}, {{2, 3, 4}, 3, 5}, {{5}, 5, 4}, {{3, 4, 5}, 4, 2}, {{1, 2, 3, 4, 5}, 3, 0}};
+    for (const auto &read : ways)
+        for (const char *sorted : {"", "MASTER_ID"})
+            for (const auto &one : cases) {
+                const Transaction aborted;
+                bills.open("M_MASTER", all);
+                bills.sort(sorted);
+                bills.locate({"MASTER_ID"}, {one.at});
+                deleteData("M_MASTER", Where(all).in("MASTER_ID", one.gone));
+                read();
+                EXPECT_EQ(bills.toInt("MASTER_ID"), one.then);
+            }
+    bills.last();
+    bills.open("M_MASTER", Where(all).compare("MASTER_ID", ">", 1)); // other rows
+    EXPECT_EQ(bills.recNo(), 0);
+
+    // A search through the levels below lists a bill once for each of its consignments.
+    insertRows("M_CNSGNT", {"UMR", "MASTER_ID", "CON_ID"}, {{"A1", 5, 1}, {"A1", 5, 2}, {"A1", 5, 3}});
+    bills.openSql("M_MASTER",
+        "SELECT UMR, MASTER_ID, CON_ID FROM M_MASTER JOIN M_CNSGNT USING (UMR, MASTER_ID) WHERE MASTER_ID = 5 ORDER BY CON_ID");
+    bills.setRecNo(1);
+    bills.reload();
+    EXPECT_EQ(bills.toInt("CON_ID"), 2);
+}
+
 TEST_F(DataTest, WhatCannotBeReleasedNowIsReleasedLater)
 {
     QStringList released;

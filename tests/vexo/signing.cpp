@@ -508,6 +508,20 @@ TEST_F(SigningTest, AfterAFailureTheUserMayStop)
     EXPECT_EQ(explorer.selected().first().header().toInt("STATUS"), validated);
 }
 
+TEST_F(SigningTest, WhatCannotBeSignedLeavesTheSelection)
+{
+    const MessageAnswers answers;
+    const QList<MessageKey> messages {manifest("A1"), manifest("A2"), manifest("A3")};
+    updateData("M_CM", {{"STATUS", 1}}, messages.at(1).where());
+    TfrmOpenVexoMsg explorer;
+    explorer.showMessages("EMCM01");
+    explorer.findChild<MessageGrid *>()->select(messages);
+    explorer.signSelected();
+    EXPECT_EQ(answers.messages().size(), 1);
+    EXPECT_EQ(explorer.selected().size(), 2);
+    EXPECT_FALSE(explorer.selected().contains(messages.at(1)));
+}
+
 TEST_F(SigningTest, ASecondEnterBehindThePassPhraseStopsNothing)
 {
     MessageAnswers answers;

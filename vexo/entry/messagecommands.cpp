@@ -174,9 +174,14 @@ void TfrmOpenVexoMsg::signSelected()
         return;
     Refusals refusals;
     const QList<Row> headers = refusals.allowed(Act::Sign, messages);
-    if (!refusals.isEmpty()) {
-        refusals.tell();
-        return refresh();
+    if (!refusals.isEmpty()) { // the others can be signed at the next try
+        refresh();
+        QList<MessageKey> others;
+        for (const Row &header : headers)
+            others << MessageKey::of(messageType(), header);
+        if (!others.isEmpty())
+            wdbgrdOpenFrm->select(others);
+        return refusals.tell();
     }
     const bool signedBefore = std::any_of(headers.begin(), headers.end(), [](const Row &header) {
         return IsGeneralStatus(gsSigned, header.toInt("STATUS")) && !IsGeneralStatus(gsSent, header.toInt("STATUS"));

@@ -166,7 +166,18 @@ TEST_F(DeletionOfBills, ADoubleClickRemovesOneBill)
     bills.selectRow(0);
     QTest::keyClick(&bills, Qt::Key_Delete);
     EXPECT_EQ(bills.rows()->recordCount(), before - 2);
-    page().cancel();
+
+    // A save marks none either, and keeps the one that is marked.
+    EXPECT_TRUE(page().save());
+    QTest::keyClick(&bills, Qt::Key_Delete);
+    EXPECT_EQ(bills.rows()->recordCount(), before - 2);
+    bills.selectRow(2);
+    const QString marked = bills.rows()->text("MASTER_REF");
+    add("AA"); // it will stand before them
+    bills.rows()->locate({"MASTER_REF"}, {marked});
+    EXPECT_TRUE(page().save());
+    EXPECT_EQ(bills.rows()->text("MASTER_REF"), marked);
+    EXPECT_EQ(bills.selectionModel()->selectedRows().value(0).row(), 3);
 }
 
 TEST_F(DeletionOfBills, AFindingSelectsItsBill)

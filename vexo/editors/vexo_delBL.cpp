@@ -42,7 +42,6 @@ void save(RecordPage &page, Transaction &t)
     }
     deleteData("DELTA_MASTER", message.where());
     insertRows("DELTA_MASTER", columns, rows);
-    t.afterCommit([&list] { list.reload(); });
 }
 
 const RecordSpec page {.name = "DeletionBL",

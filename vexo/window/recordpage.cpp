@@ -214,9 +214,18 @@ void RecordPage::openDetail(const DetailSpec &detail)
     const MessageKey &message = m_editor.message();
     DataSet &details = rowsOf(detail);
     const Table &own = Catalogue::instance().table(message.table(detail.table));
-    details.open(own.name, recordRow(message, own.name, m_numbers), *detail.entry ? detail.columns.front().column : "");
-    if (*detail.entry)
+    const Where rows = recordRow(message, own.name, m_numbers);
+    if (*detail.entry) {
+        // Delete asks nothing in a plain list: only the entry that was marked is marked again.
+        Grid &grid = *m_form->grid(detail.grid);
+        const QString column = detail.columns.front().column;
+        const QString marked = grid.selectionModel()->hasSelection() ? details.text(column) : QString();
+        details.open(own.name, rows, column);
+        if (marked.isEmpty() || !details.locate({column}, {marked}))
+            grid.clearSelection();
         return;
+    }
+    details.open(own.name, rows);
     // A new row takes the record's key and the next number: of the record's own counter, where it has one.
     details.beforePost = [this, &details, &own] {
         const QString number = own.key.last(), counter = own.column(number).counter;
@@ -313,7 +322,9 @@ bool RecordPage::save()
         if (m_spec.saving)
             m_spec.saving(*this, t);
         for (const DetailSpec &detail : m_spec.details)
-            if (!*detail.entry)
+            if (*detail.entry)
+                t.afterCommit([this, &detail] { openDetail(detail); });
+            else
                 rowsOf(detail).updateBatch();
         m_rows.updateBatch();
         if (m_spec.saved)

@@ -16,6 +16,7 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -578,6 +579,49 @@ TEST_F(EditorTest, RecordsThatOthersWorkInStayWhenTheRestIsDeleted)
     EXPECT_EQ(left.first().toInt("MASTER_ID"), 3);
 }
 
+TEST_F(EditorTest, TheNextDeletionTakesTheNextRow)
+{
+    insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"U", "A"}, {"U", "B"}, {"U", "C"}});
+    openCargoManifest("U")->moveTo(bills);
+    QStringList questions;
+    const auto remove = [&] {
+        QTimer::singleShot(0, [&] {
+            auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+            questions << dialog->findChild<QLabel *>("lblGeneralInfo")->text();
+            dialog->accept();
+        });
+        QTest::keyClick(&page<ListPage>().grid(), Qt::Key_Delete);
+    };
+    QTest::keyClick(&page<ListPage>().grid(), Qt::Key_Down);
+    remove();
+    remove();
+    EXPECT_EQ(questions,
+        QStringList({"Delete bill [2] ab12 with all its consignments and cargo?",
+            "Delete bill [3] XAB with all its consignments and cargo?"}));
+    EXPECT_EQ(page<ListPage>().rows().text("MASTER_REF"), "AB1");
+
+    insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"U", 4, "D"}, {"U", 5, "E"}, {"U", 6, "F"}});
+    BuildManifestTree("U");
+    EXPECT_TRUE(frmCargoManifest->refresh());
+    frmCargoManifest->moveTo({Master, 5}); // in the outline
+    acceptNextDialog();
+    EXPECT_TRUE(frmCargoManifest->deleteRecord());
+    EXPECT_EQ(page<ListPage>().rows().text("MASTER_REF"), "F");
+
+    frmCargoManifest->moveTo({Containers});
+    Grid &containers = page<ListPage>().grid();
+    QTest::keyClick(&containers, Qt::Key_Down);
+    const MessageAnswers answers {mrOk, mrCancel, mrOk};
+    QTest::keyClick(&containers, Qt::Key_Delete);
+    EXPECT_TRUE(frmCargoManifest->refresh());
+    QTest::keyClick(&containers, Qt::Key_Delete);
+    QTest::keyClick(&containers, Qt::Key_Home, Qt::ShiftModifier);
+    QTest::keyClick(&containers, Qt::Key_Delete);
+    EXPECT_EQ(
+        answers.messages(), QStringList({"Delete container B?", "Delete container C?", "Delete the selected containers (2)?"}));
+    EXPECT_EQ(countRows("M_CNTNR"), 0);
+}
+
 TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
 {
     insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"U", "USED"}, {"U", "FOR LATER"}});
@@ -739,6 +783,14 @@ TEST_F(EditorTest, AListShowsTheRowThatItsDialogSaved)
     EXPECT_EQ(page<ListPage>().rows().text("CNTNR_NO"), "B");
     QCoreApplication::processEvents();
     EXPECT_FALSE(send->isEnabled()); // the manifest must be validated again
+
+    QTimer::singleShot(0, [] {
+        insertData("M_CNTNR", {{"UMR", "U"}, {"CNTNR_NO", "D"}}); // by a colleague
+        static_cast<QDialog *>(QApplication::activeModalWidget())->reject();
+    });
+    page<ListPage>().findChild<QAction *>("actnContainerAdd")->trigger();
+    EXPECT_EQ(page<ListPage>().rows().recordCount(), 4);
+    EXPECT_EQ(page<ListPage>().rows().text("CNTNR_NO"), "B");
 }
 
 TEST_F(EditorTest, NoListIsFilteredByASearchThatNobodySees)
@@ -803,6 +855,22 @@ TEST_F(EditorTest, EnterBehindTheOldNumberGoesOnToTheNewOne)
         dialog->reject();
     });
     EXPECT_FALSE(updateDocuments({.message = key}, false));
+}
+
+TEST_F(EditorTest, SavedDocumentNumbersLeaveTheKeyboardWhereItWas)
+{
+    insertRows("M_CARGO", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID"}, {{"U", 3, 1, 2}, {"U", 3, 1, 3}});
+    const MessageAnswers answers;
+    QTimer::singleShot(0, [] {
+        auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+        auto *grid = dialog->findChild<QTableView *>("grid");
+        grid->setCurrentIndex(grid->model()->index(1, 5));
+        grid->model()->setData(grid->currentIndex(), "A1");
+        dialog->findChild<QPushButton *>("btbtnSave")->click();
+        EXPECT_EQ(grid->currentIndex(), grid->model()->index(1, 5));
+        dialog->reject();
+    });
+    EXPECT_TRUE(updateDocuments({.message = key, .resetToPrepared = [](Transaction &) {}}, false));
 }
 
 TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)
@@ -1038,6 +1106,13 @@ TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)
     page<ListPage>().findChild<QLineEdit *>("edtQSQueryItem")->setText("12");
     page<ListPage>().search();
     EXPECT_EQ(page<ListPage>().rows().text("REMARKS"), "Where?");
+
+    const MessageAnswers answers {mrOk};
+    frmCargoManifest->moveTo({ReferenceDetails});
+    page<ListPage>().grid().selectAll();
+    page<ListPage>().findChild<QAction *>("actnRefDetailDelete")->trigger();
+    EXPECT_EQ(answers.messages(), QStringList("Delete references D1, Q9 with your responses?"));
+    EXPECT_EQ(frmCargoManifest->node(), NodePath {Declaration}); // the section behind them
 }
 
 // ---- Rules that need no window

@@ -74,7 +74,7 @@ bool removeReferences(MessageWindow &editor, const QStringList &references)
 {
     const Texts &texts = editor.texts;
     const QString word = texts(references.size() == 1 ? "MSG_REF_DETAIL" : "MSG_REF_DETAILS");
-    if (MessageDlgC(texts("MSG_DEL_REF", word), mtConfirmation, mbOKCancel) != mrOk)
+    if (MessageDlgC(texts("MSG_DEL_REF", word, references.join(", ")), mtConfirmation, mbOKCancel) != mrOk)
         return false;
     const MessageKey &message = editor.message();
     const QVariantList arguments = QVariantList {references.join(",")} + editor.logArguments();

@@ -178,8 +178,12 @@ bool deleteEntries(const DialogContext &context, EntryList list, const QStringLi
 {
     const EntryListSpec &spec = entryListSpec(list);
     const EditorTexts &editor = editorTexts(context.message);
-    if (context.readOnly || keys.isEmpty()
-        || MessageDlgC(editor.texts(QString(editor.ask) + spec.deletion), mtConfirmation, mbOKCancel) != mrOk)
+    if (context.readOnly || keys.isEmpty())
+        return false;
+    const QString ask = QString(editor.ask) + spec.deletion;
+    const QString question =
+        keys.size() == 1 ? editor.texts(ask + "1", keys.first()) : editor.texts(ask, QString::number(keys.size()));
+    if (MessageDlgC(question, mtConfirmation, mbOKCancel) != mrOk)
         return false;
     const QVariantList words {keys.join(','), logWords(context.message).last()};
     return action(

@@ -113,9 +113,9 @@ std::optional<Fields> TfrmEmptyContainer::askNew(int level)
 }
 
 // Bills that go already, and those with a mark of others, are left out.
-int TfrmEmptyContainer::askDeletion(int level, QList<int> &numbers, bool shown)
+int TfrmEmptyContainer::askDeletion(int level, QList<int> &numbers)
 {
-    QString question = level == 1 ? texts("MSG_DEL_CNSGNT") : texts("MSG_DEL_CARGO");
+    const char *one = level == 1 ? "MSG_DEL_CNSGNT" : "MSG_DEL_CARGO", *several = "MSG_DEL_SELECTED";
     if (level == 0) {
         QList<int> added, sent;
         for (const Row bill : selectRows("DELTA_MASTER", message().where()))
@@ -127,12 +127,11 @@ int TfrmEmptyContainer::askDeletion(int level, QList<int> &numbers, bool shown)
         numbers = added + sent;
         if (numbers.isEmpty())
             return 0;
-        question = shown     ? texts(sent.isEmpty() ? "MSG_DEL_MASTER4" : "MSG_DEL_MASTER5")
-            : sent.isEmpty() ? texts("MSG_DEL_MASTER1")
-                             : texts(added.isEmpty() ? "MSG_DEL_MASTER2" : "MSG_DEL_MASTER3");
-    } else if (!shown) {
-        question = texts("MSG_DEL_SELECTED", QString::number(numbers.size()));
+        one = sent.isEmpty() ? "MSG_DEL_MASTER4" : "MSG_DEL_MASTER5";
+        several = sent.isEmpty() ? "MSG_DEL_MASTER1" : added.isEmpty() ? "MSG_DEL_MASTER2" : "MSG_DEL_MASTER3";
     }
+    const QString question =
+        numbers.size() == 1 ? texts(one, recordName(level, numbers.first())) : texts(several, QString::number(numbers.size()));
     return MessageDlgC(question, mtConfirmation, mbOKCancel) == mrOk;
 }
 

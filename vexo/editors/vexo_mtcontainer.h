@@ -15,7 +15,7 @@ public:
 
 private:
     std::optional<Fields> askNew(int level) override;
-    int askDeletion(int level, QList<int> &numbers, bool shown) override;
+    int askDeletion(int level, QList<int> &numbers) override;
     void removeRecords(const QVariantList &above, const QVariantList &numbers) override;
 };
 

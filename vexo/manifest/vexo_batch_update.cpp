@@ -74,6 +74,11 @@ public:
     }
 
     const CargoDocuments &documents() const { return *m_documents; }
+    int item(int row) const { return m_items.value(row, -1); }
+    int rowOf(int item) const // or of the one that took its place
+    {
+        return qMin(int(std::lower_bound(m_items.begin(), m_items.end(), item) - m_items.begin()), rowCount() - 1);
+    }
     bool isChanged() const { return m_documents && m_documents->isChanged(); }
     // Items that have as many documents as they may don't get another: their rows stay bold.
     bool add(const QString &number)
@@ -392,7 +397,10 @@ bool TfrmBatchUpdateLic::save()
         return false;
     m_saved = true;
     m_table->markLong();
+    const QModelIndex cell = grid->currentIndex();
+    const int item = m_table->item(cell.row());
     read();
+    grid->setCurrentIndex(m_table->index(m_table->rowOf(item), cell.column()));
     MessageDlgC(texts("MSG_SD_MODIFIED1") + "\n" + texts("MSG_SD_MODIFIED2", m_shown, m_shown), mtInformation);
     return true;
 }

@@ -235,6 +235,9 @@ bool ManifestEditor::enter(const NodePath &node, bool isHeaderFresh)
     }
     if (EditorPage *left = page())
         left->leave();
+    // A list stands on the record from which the user comes, or on the one that took its place.
+    if (auto *list = node != m_node && node.holds(m_node) ? qobject_cast<ListPage *>(pageFor(node)) : nullptr)
+        list->goTo(QString::number(m_node[node.depth() + 1]));
     m_node = node;
     return loadPage(isHeaderFresh);
 }
@@ -298,8 +301,9 @@ void ManifestEditor::reload()
     m_header = message().header();
     readOutline();
     NodePath node = nodeLeft();
-    if (const QModelIndex first = m_outline->index(0, 0); first.isValid() && !m_outline->find(node).isValid())
-        node = m_outline->path(first); // its whole section is gone
+    if (!m_outline->find(node).isValid()) // its whole section is gone: the next one took its place, else there is one before it
+        for (int row = 0; row < m_outline->rowCount() && node.section() <= m_node.section(); ++row)
+            node = m_outline->path(m_outline->index(row, 0));
     if (node != m_node) {
         enter(node, true);
     } else {
@@ -390,10 +394,18 @@ bool ManifestEditor::addRecord(int level)
     return true;
 }
 
-int ManifestEditor::askDeletion(int level, QList<int> &numbers, bool shown)
+QString ManifestEditor::recordName(int level, int number) const
+{
+    const NodePath node = folderOf(m_spec, m_node.records().mid(0, level)).child(number);
+    const Row row = selectRow(m_table, outlineRow(message(), node));
+    return nodeText(node, row.exists() ? row.text("CAPTION") : QString::number(number));
+}
+
+int ManifestEditor::askDeletion(int level, QList<int> &numbers)
 {
     const QString question = QStringLiteral("MSG_ADVDEL_") + m_spec.levels[size_t(level)].table;
-    return AdvDeleteDlg(shown ? texts(question + "2") : texts(question + "1", QString::number(numbers.size())));
+    return AdvDeleteDlg(numbers.size() == 1 ? texts(question + "2", recordName(level, numbers.first()))
+                                            : texts(question + "1", QString::number(numbers.size())));
 }
 
 bool ManifestEditor::deleteRecord()
@@ -402,7 +414,7 @@ bool ManifestEditor::deleteRecord()
     const int level = int(numbers.size()) - 1;
     const QString suffix = m_spec.levels[size_t(level)].table;
     QList<int> own {numbers.last().toInt()};
-    const int answer = askDeletion(level, own, true);
+    const int answer = askDeletion(level, own);
     if (!answer)
         return false;
     // Whoever else stands on the record or below it would lose what he is typing.
@@ -428,7 +440,7 @@ bool ManifestEditor::deleteRecord()
 bool ManifestEditor::deleteRecords(int level, QList<int> numbers)
 {
     const QString suffix = m_spec.levels[size_t(level)].table;
-    const int answer = numbers.isEmpty() ? 0 : askDeletion(level, numbers, false);
+    const int answer = numbers.isEmpty() ? 0 : askDeletion(level, numbers);
     if (!answer)
         return false;
     const QVariantList above = m_node.records().mid(0, level);

@@ -50,9 +50,9 @@ protected:
     };
     virtual QList<FurtherSection> furtherSections() { return {}; }
     virtual std::optional<Fields> askNew(int) { return Fields(); } // what a new record starts with; nothing: cancelled
-    // Asks before the record shown, or some of a list, are deleted, and may leave some out. 0: cancelled; 2: what only they
-    // used goes too.
-    virtual int askDeletion(int level, QList<int> &numbers, bool shown);
+    // Asks before records are deleted, and may leave some out. 0: cancelled; 2: what only they used goes too.
+    virtual int askDeletion(int level, QList<int> &numbers);
+    QString recordName(int level, int number) const; // as the outline shows it
     virtual void removeRecords(const QVariantList &above, const QVariantList &numbers); // with everything below them
     // Asked before a delete when the user wants it: removes, after it, what only the deleted records used.
     virtual std::function<void()> unusedRows() { return {}; }

@@ -24,7 +24,10 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
             "Add", "new", [this] { m_outline.addRecord(m_level); }, UnlessReading)
             ->setShortcut(QKeySequence::New);
     else if (spec.rows.add)
-        command("Add", "new", [this] { showSaved(m_spec.rows.add(m_editor)); })->setShortcut(QKeySequence::New);
+        command("Add", "new", [this] {
+            if (!showSaved(m_spec.rows.add(m_editor)))
+                m_editor.reload(); // a colleague may have added what was looked for
+        })->setShortcut(QKeySequence::New);
     m_open = command(
         "Edit", "open", [this] { open(); }, Always);
     if (m_level >= 0 || spec.rows.remove)

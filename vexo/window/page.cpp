@@ -84,8 +84,13 @@ bool EditorPage::removeSelected(Grid &grid, const char *what, const std::functio
     QList<int> selected = grid.selectedRows();
     const auto filled = selected.size() - std::count_if(selected.begin(), selected.end(), isEmpty);
     const auto question = [&] {
-        return filled > 1 ? m_editor.texts("MSG_DEL_ITEMS", QString::number(filled))
-                          : m_editor.texts("MSG_DEL_ITEM", m_editor.texts(what));
+        if (filled > 1)
+            return m_editor.texts("MSG_DEL_ITEMS", QString::number(filled));
+        const int row = *std::find_if_not(selected.begin(), selected.end(), isEmpty);
+        QString name; // what stands first in the row
+        for (int i = 0; i < grid.model().columnCount() && name.isEmpty(); ++i)
+            name = grid.model().index(row, i).data().toString();
+        return m_editor.texts("MSG_DEL_ITEM", m_editor.texts(what) + (name.isEmpty() ? "" : " (" + name + ")"));
     };
     if (filled && MessageDlgC(question(), mtConfirmation, mbYesNo) != mrYes)
         return false;

@@ -3,6 +3,7 @@
 #include "commkit/locks.h"
 #include "commkit/secrets.h"
 #include "platform/data/schema.h"
+#include "vexo_comm/codes.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -80,6 +81,7 @@ DatabaseTest::DatabaseTest()
     createKeyFile();
     Host::instance() = {};
     Host::instance().data = &data;
+    forgetCodes();
 }
 
 DatabaseTest::~DatabaseTest()
@@ -135,8 +137,8 @@ void DatabaseTest::refuse(const QString &operation, const QString &table, const 
     if (onServer) {
         db.run("CREATE OR REPLACE FUNCTION refuse() RETURNS trigger LANGUAGE plpgsql AS "
                "'BEGIN RAISE EXCEPTION ''refused by the test''; END'");
-        db.run("CREATE TRIGGER refuse_" + table + " BEFORE " + operation + " ON " + table
-            + " FOR EACH ROW WHEN (" + when + ") EXECUTE FUNCTION refuse()");
+        db.run("CREATE TRIGGER refuse_" + table + " BEFORE " + operation + " ON " + table + " FOR EACH ROW WHEN (" + when
+            + ") EXECUTE FUNCTION refuse()");
     } else {
         db.run("CREATE TRIGGER refuse_" + table + " BEFORE " + operation + " ON " + table + " WHEN " + when
             + " BEGIN SELECT RAISE(ABORT, 'refused by the test'); END");

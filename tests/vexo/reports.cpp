@@ -29,7 +29,6 @@ protected:
     {
         aVexo_common = &common;
         gsUserLang = "en";
-        forgetCodes();
         previewer = [this](const Report &report) { pages = report.texts(); };
     }
     ~ReportsTest() override

@@ -356,22 +356,22 @@ QString DataSet::unfinished(ColumnName column, int row) const
     return record ? record->unfinished.value(field) : QString();
 }
 
-bool DataSet::isUnfinished() const
+bool DataSet::goToUnfinished()
 {
-    const Record *record = recordAt(-1);
-    return record && !record->unfinished.isEmpty();
+    for (int row = 0; row < recordCount(); ++row)
+        if (!m_records.at(m_view.at(row)).unfinished.isEmpty()) {
+            setRecNo(row);
+            return true;
+        }
+    return false;
 }
 
 void DataSet::requireFinished()
 {
-    for (int row = 0; row < recordCount(); ++row) {
-        const QHash<int, QString> &texts = m_records.at(m_view.at(row)).unfinished;
-        if (texts.isEmpty())
-            continue;
-        const auto [field, text] = std::pair(texts.begin().key(), texts.begin().value());
-        setRecNo(row);
-        throw userError(m_types.at(field) == Type::DateTime ? "NO_DATE" : "NO_NUMBER", text);
-    }
+    if (!goToUnfinished())
+        return;
+    const auto text = current().unfinished.constBegin();
+    throw userError(m_types.at(text.key()) == Type::DateTime ? "NO_DATE" : "NO_NUMBER", text.value());
 }
 
 void DataSet::setState(State state)

@@ -71,8 +71,8 @@ public:
     // Keeps what the user has typed and what isn't a value yet, such as half a date. The field is empty until it is one.
     void setUnfinished(ColumnName column, const QString &typed);
     QString unfinished(ColumnName column, int row = -1) const;
-    bool isUnfinished() const; // the current row holds such a text
-    void requireFinished(); // throws Error, at the row, when a field still holds such a text
+    bool goToUnfinished(); // to the first row that holds such a text; false: none does
+    void requireFinished(); // throws Error there
 
     void edit();
     void append(const Fields &fields = {});

@@ -79,16 +79,6 @@ QWidget *makeNote(const char *name, QWidget *parent)
 
 }
 
-// Where a field goes that the others make superfluous, by what the user did last. Nothing moves under the fingers of somebody who
-// types, and when he empties a field, what that would take away may be typed anew. Another row shows only what it needs.
-const Form::Place Form::superfluous[4][4] = {
-    // from Open, StillOpen, Closed, Gone
-    {Place::Gone, Place::Gone, Place::Gone, Place::Gone}, // None
-    {Place::Gone, Place::StillOpen, Place::Gone, Place::Gone}, // Chosen
-    {Place::Closed, Place::StillOpen, Place::Closed, Place::Gone}, // Typed
-    {Place::StillOpen, Place::StillOpen, Place::Closed, Place::Gone}, // Emptied
-};
-
 Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, CodeLists lists)
     : QObject(page), m_data(data), m_lists(std::move(lists))
 {
@@ -115,7 +105,7 @@ Form::Form(QWidget *page, DataSet &data, std::span<const FieldSpec> fields, Code
         for (const Cell &cell : std::as_const(m_cells))
             count(cell);
         if (const qint64 row = m_data.isActive() ? m_data.bookmark() : 0; std::exchange(m_row, row) != row)
-            begin(); // it is the same one after a save that failed
+            rowShown(); // it is the same one after a save that failed
         emit loaded();
     };
     connect(&data, &DataSet::opened, this, shown);
@@ -204,44 +194,11 @@ void Form::add(const FieldSpec &spec, QWidget *group)
         });
         connect(cell.binding, &Binding::edited, this, [this, name] {
             count(this->cell(name));
-            follow(name);
-            emit edited(name);
-            if (name != m_worked) // a field that is typed anew was empty for a moment only
-                dropLocked();
+            changed(name);
         });
     }
     m_cells.insert(name, cell);
     m_order << name;
-}
-
-// Another row is shown, or the same one anew.
-void Form::begin()
-{
-    m_change = Change::None;
-    m_worked.clear();
-}
-
-static bool hasFocus(const QWidget *field) // also while another window is in front
-{
-    return field->window()->focusWidget() == field;
-}
-
-void Form::follow(const QString &name)
-{
-    const bool isTick = qobject_cast<QCheckBox *>(control(name)), isChosen = isTick || qobject_cast<QComboBox *>(control(name));
-    m_change = text(name).isEmpty() ? Change::Emptied : isChosen ? Change::Chosen : Change::Typed;
-    if (!isTick && hasFocus(control(name)))
-        m_worked = name;
-}
-
-void Form::leave(const QString &name)
-{
-    if (name != m_worked || hasFocus(control(name)))
-        return;
-    m_worked.clear();
-    applyReadOnly(cell(name));
-    emit left(name);
-    dropLocked();
 }
 
 static void fill(QComboBox *box, const CodeList &codes, const FieldSpec &spec)
@@ -301,12 +258,8 @@ void Form::count(const Cell &cell)
 void Form::flush()
 {
     flushFields();
-    try {
-        m_data.requireFinished();
-    } catch (const Error &) { // another row is shown now, whose field has the text
+    if (m_data.goToUnfinished()) // another row, whose text its field shows now
         flushFields();
-        throw;
-    }
     settle();
 }
 
@@ -318,7 +271,7 @@ void Form::flushFields()
             grid->finish();
         if (!one.binding)
             continue;
-        if (one.binding->isUnfinished() && (isClosed(one) || !isShown(name))) // nobody could mend it
+        if (one.binding->isUnfinished() && !(isOpen(one) && isShown(name))) // nobody could mend it
             one.binding->enter({});
         one.binding->flush();
     }
@@ -329,80 +282,8 @@ void Form::load()
     for (const Cell &cell : std::as_const(m_cells))
         if (cell.binding)
             cell.binding->load();
-    begin();
+    rowShown();
     emit loaded();
-}
-
-void Form::applyReadOnly(const Cell &cell)
-{
-    const bool locked = isClosed(cell), kept = cell.place == Place::Closed, fixed = m_readOnly || locked || kept;
-    if (cell.binding)
-        cell.binding->setReadOnly(fixed);
-    else if (auto *grid = qobject_cast<Grid *>(cell.control))
-        grid->setEditable(!fixed);
-    if (cell.button)
-        cell.button->setEnabled(cell.spec.details || cell.spec.readable ? !locked : !fixed);
-    // Tab passes by what can't be filled now.
-    if (qobject_cast<QLineEdit *>(cell.control) && cell.spec.kind != FieldKind::Text)
-        cell.control->setFocusPolicy(locked || kept ? Qt::ClickFocus : Qt::StrongFocus);
-}
-
-void Form::setReadOnly(bool readOnly)
-{
-    m_readOnly = readOnly;
-    for (const Cell &cell : std::as_const(m_cells))
-        applyReadOnly(cell);
-}
-
-void Form::setLocked(const QString &control, bool locked)
-{
-    Cell &one = cell(control);
-    one.locked = locked;
-    applyReadOnly(one);
-}
-
-void Form::setShown(const QString &control, bool shown)
-{
-    if (QWidget *group = m_groups.value(control)) {
-        group->setVisible(shown);
-        return;
-    }
-    put(cell(control), shown ? Place::Open : Place::Gone);
-}
-
-void Form::setNeeded(const QString &control, bool needed)
-{
-    Cell &one = cell(control);
-    put(one, needed ? Place::Open : superfluous[int(m_change)][int(one.place)]);
-}
-
-void Form::put(Cell &cell, Place place)
-{
-    if (place <= Place::StillOpen || cell.spec.control != m_worked)
-        cell.place = place;
-    applyReadOnly(cell);
-    cell.box->setVisible(cell.place != Place::Gone);
-    cell.group->setVisible(std::any_of(m_cells.begin(), m_cells.end(),
-        [&](const Cell &other) { return other.group == cell.group && other.place != Place::Gone; }));
-}
-
-void Form::dropLocked()
-{
-    for (const QString &name : m_emptiesLocked ? m_order : QStringList())
-        if (cell(name).locked)
-            enter(name, {});
-}
-
-void Form::settle()
-{
-    if (!m_worked.isEmpty())
-        dropLocked();
-}
-
-bool Form::isShown(const QString &control) const
-{
-    const QWidget *group = m_groups.value(control);
-    return group ? !group->isHidden() : cell(control).place <= Place::StillOpen && !cell(control).group->isHidden();
 }
 
 void Form::setMandatory(const QString &control, bool mandatory)

@@ -26,14 +26,17 @@ public:
     void flush(); // brings every typed text into its field; throws Error when one is no value
     void load(); // shows the stored values again
 
+    // Which fields are shown, open and emptied: formrules.cpp. No rule hides or locks the one in which the user works, before
+    // `left`.
     void setReadOnly(bool readOnly); // the whole form
-    // What the rules say of one field. None hides or locks the one in which the user works, before `left`.
     void setLocked(const QString &control, bool locked); // whatever the form allows
     bool isLocked(const QString &control) const { return cell(control).locked; }
     void setShown(const QString &control, bool shown); // with caption and mark; a group without visible fields hides
-    void setNeeded(const QString &control, bool needed); // the same where other fields decide: see `superfluous` in form.cpp
-    void emptyLocked() { m_emptiesLocked = true; } // from now on: what a change locks says nothing any more
+    void setNeeded(const QString &control, bool needed); // the same, but what the user's last change hides may keep its place
+    bool isShown(const QString &control) const;
+    void keepLockedEmpty() { m_keepsLockedEmpty = true; } // from now on: what a change locks says nothing any more
     void settle(); // before another row is shown, as if the user had left the field in which he works
+
     void setCodes(const QString &control, const CodeList &codes); // of a drop-down, where they depend on the data
     void setMandatory(const QString &control, bool mandatory); // the sign, and the accessible description
     void focusFirst(); // where typing starts
@@ -47,7 +50,6 @@ public:
 
     QWidget *control(const QString &name) const; // null when the table has no such line
     Grid *grid(const QString &name) const { return qobject_cast<Grid *>(control(name)); }
-    bool isShown(const QString &control) const;
     bool isMandatory(const QString &control) const;
     DataSet &data() const { return m_data; }
     QStringList controls() const { return m_order; }
@@ -60,10 +62,13 @@ signals:
 
 private:
     enum class Change { None, Chosen, Typed, Emptied }; // what the user did last to the row that is shown
-    // Of a field on the page. Those that the others have made superfluous are open while they may be typed anew, closed while
-    // they only keep their place, or gone.
-    enum class Place { Open, StillOpen, Closed, Gone };
-    static const Place superfluous[4][4];
+    // Of a field on the page. In this order: up to StaysOpen it can be typed into.
+    enum class Place {
+        Open,
+        StaysOpen, // superfluous, but it may be typed anew
+        StaysClosed, // superfluous, and only keeps its place
+        Gone
+    };
     struct Cell
     {
         FieldSpec spec;
@@ -77,14 +82,18 @@ private:
     void add(const FieldSpec &spec, QWidget *group);
     void fillList(const Cell &cell);
     void count(const Cell &cell);
-    void begin();
-    void follow(const QString &control);
-    void leave(const QString &control);
-    void put(Cell &cell, Place place);
-    bool isClosed(const Cell &cell) const { return cell.locked && cell.spec.control != m_worked; }
-    void applyReadOnly(const Cell &cell);
-    void dropLocked();
     void flushFields();
+
+    Place superfluous(Place now) const;
+    void put(Cell &cell, Place place);
+    bool isWorkedIn(const Cell &cell) const { return cell.spec.control == m_worked; }
+    bool isOpen(const Cell &cell) const;
+    void applyReadOnly(const Cell &cell);
+    void emptyLocked();
+    void rowShown(); // another one, or the same one anew
+    void changed(const QString &control); // by the user
+    void leave(const QString &control);
+
     void point(const QString &control, bool at); // at what names it, in red
     const Cell &cell(const QString &control) const;
     Cell &cell(const QString &control);
@@ -98,7 +107,7 @@ private:
     QString m_worked; // the field that the user has changed and is still in, if any
     qint64 m_row = 0; // that is shown
     Change m_change = Change::None;
-    bool m_readOnly = false, m_emptiesLocked = false;
+    bool m_readOnly = false, m_keepsLockedEmpty = false;
 };
 
 // What a screen reader says of a field that must be filled; set with the other texts of the user's language.

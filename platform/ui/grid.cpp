@@ -365,21 +365,18 @@ void Grid::flush()
     }
 }
 
+// What no column shows lies in a field beside the table, whose form refuses it.
 void Grid::finish()
 {
     flush();
-    if (!m_rows)
+    if (!m_rows || !m_rows->goToUnfinished())
         return;
-    try {
-        m_rows->requireFinished();
-    } catch (const Error &) {
-        for (int i = 0; i < m_model->columnCount(); ++i)
-            if (!m_rows->unfinished(m_model->column(i).column).isEmpty()) {
-                open(m_model->index(m_rows->recNo(), i));
-                reveal(openCell());
-                throw;
-            }
-    } // else a field beside the table has it, and its form refuses it
+    for (int i = 0; i < m_model->columnCount(); ++i)
+        if (!m_rows->unfinished(m_model->column(i).column).isEmpty()) {
+            open(m_model->index(m_rows->recNo(), i));
+            reveal(openCell());
+            m_rows->requireFinished();
+        }
 }
 
 bool Grid::isTypedInto() const
@@ -400,7 +397,7 @@ void Grid::keepTyping(const std::function<void()> &save)
     const QVariant stored = currentIndex().data(Qt::EditRole);
     const qint64 row = m_rows->bookmark();
     save();
-    if (const QWidget *now = window()->focusWidget(); m_rows->isUnfinished() || (now != this && now != field))
+    if (const QWidget *now = window()->focusWidget(); now != this && now != field)
         return;
     if (row && !m_rows->goTo(row)) { // nothing was typed into it yet
         emit appendRequested();

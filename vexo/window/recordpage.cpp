@@ -135,7 +135,7 @@ void RecordPage::addDetailForm(const DetailSpec &detail)
             m_spec.typed(*this, control);
         arrange();
     });
-    form->emptyLocked();
+    form->keepLockedEmpty();
     m_details << form;
 }
 

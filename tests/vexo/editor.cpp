@@ -1,5 +1,6 @@
 #include "commkit/CustDialogs.h"
 #include "platform/ui/groupbox.h"
+#include "platform/ui/reveal.h"
 #include "tests/support/database.h"
 #include "vexo/bills/pagerules.h"
 #include "vexo/manifest/cargomanifest.h"
@@ -996,6 +997,73 @@ TEST_F(EditorTest, APermitThatAFileNamesForStoresHeldCanBeCleared)
     EXPECT_EQ(countRows("M_STRDTL", Where().isNot("PERMIT", "")), 0);
     EXPECT_TRUE(editor->moveTo(general) && editor->moveTo({StoresHeld}));
     EXPECT_EQ(columns("wgSOil"), "TYPE_CODE QTY_UNIT QTY");
+}
+
+TEST_F(EditorTest, ARefusedSaveLeadsToWhatIsWrong)
+{
+    updateData("M_CM", {{"STATEMENT", "2"}, {"IO_BOUND", "O"}}, key.where());
+    insertRows("DC_TYPE", {"LANG_ID", "CLASS", "CODE"}, {{gsUserLang, "H", "H1"}, {gsUserLang, "T", "T1"}});
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    editor->resize(900, 400);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(editor));
+    const auto mendAfterSave = [&](const char *elsewhere) {
+        auto *field = editor->page()->findChild<QWidget *>(elsewhere);
+        field->setFocus();
+        reveal(field);
+        const MessageAnswers answers {mrOk};
+        EXPECT_FALSE(editor->page()->save());
+        EXPECT_FALSE(editor->focusWidget()->visibleRegion().isEmpty()) << elsewhere;
+        QTest::keyClicks(editor->focusWidget(), "7");
+    };
+    ASSERT_TRUE(editor->moveTo({Master, 3, 0, 1}));
+    Form &form = static_cast<RecordPage *>(editor->page())->form();
+    form.enter("wdbedtGoodValue", "48.200,00");
+    mendAfterSave("dbmConsRemarks");
+    EXPECT_EQ(form.text("wdbedtGoodValue"), "7");
+    EXPECT_TRUE(editor->page()->save());
+    for (const auto &[node, wrong, elsewhere] :
+        {std::tuple(StoresHeld, "wgSTobacco", "wgSOil"), {StoresLoad, "wgSSTobacco_Temp", "wgSSOil_Temp"}}) {
+        ASSERT_TRUE(editor->moveTo({node}));
+        Grid *grid = editor->page()->findChild<Grid *>(wrong);
+        if (node == StoresLoad)
+            grid->rows()->append({{"TYPE_CODE", "T1"}});
+        grid->rows()->setUnfinished("QTY", "1.250,00");
+        mendAfterSave(elsewhere);
+        EXPECT_TRUE(editor->page()->save());
+        EXPECT_EQ(grid->rows()->text("QTY", 0), "7") << wrong;
+    }
+}
+
+TEST_F(EditorTest, TheKeyboardStaysWhereItIs)
+{
+    TfrmCargoManifest *editor = openCargoManifest("U");
+    editor->resize(900, 800);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(editor));
+    ASSERT_TRUE(editor->moveTo({Master, 3, 0, 1}));
+    auto *field = editor->page()->findChild<QWidget *>("wdbcmbxTranshipment");
+    field->setFocus();
+    reveal(field);
+    const auto isThere = [&] {
+        QTest::qWait(1); // what is hidden and shown moves it later
+        return editor->focusWidget() == field && field->visibleRegion().boundingRect().height() == field->height();
+    };
+    editor->resize(900, 350); // as the findings do
+    EXPECT_TRUE(isThere());
+    for (int time = 0; time < 2; ++time) {
+        editor->findChild<QAction *>("tlbtnOptional")->trigger();
+        EXPECT_TRUE(isThere());
+    }
+
+    editor->validate();
+    ASSERT_TRUE(frmLogvmcm);
+    frmLogvmcm->setFocus();
+    editor->validate(); // from there
+    EXPECT_TRUE(frmLogvmcm->isAncestorOf(editor->focusWidget()));
+
+    EXPECT_TRUE(editor->moveTo(bills));
+    editor->findChild<OutlineView *>("VSTree")->setFocus();
+    QTest::keyClick(editor, Qt::Key_F6);
+    EXPECT_EQ(editor->focusWidget(), editor->page()->findChild<Grid *>());
 }
 
 TEST_F(EditorTest, AFindingPointsAtTheClassOfItsStores)

@@ -1,4 +1,5 @@
 #include "vexo/bills/billeditor.h"
+#include "platform/ui/reveal.h"
 #include "vexo/bills/references.h"
 #include "vexo/outline/listpage.h"
 #include "vexo_comm/codes.h"
@@ -6,6 +7,7 @@
 #include <QAction>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QTimer>
 
 namespace {
 
@@ -103,6 +105,7 @@ void BillEditor::showOptionalFields(bool show)
         return tlbtnOptional->setChecked(!show);
     aVexo_common->SetOptionalFld(message().type, show);
     reload();
+    QTimer::singleShot(0, this, [this] { reveal(focusWidget()); }); // where it stands when the others have their places
 }
 
 QList<ManifestEditor::FurtherSection> BillEditor::furtherSections()

@@ -257,6 +257,7 @@ void MessageWindow::validate()
         return;
     }
     const QScopedValueRollback validating(m_busy, true);
+    const bool isInFindings = m_findings && m_findings->isAncestorOf(QApplication::focusWidget());
     closeFindings();
     const QString table = messageType(m_message.type).table;
     const auto stored = [&] { return selectRow(table, m_message.where()); };
@@ -292,6 +293,8 @@ void MessageWindow::validate()
             done ? (words(outcome) + "\n\n" + remarks.join('\n')).trimmed() : words("MSG_VALIDATE_CHANGED"), mtInformation);
     } else if (!result.cancelled) {
         showFindings(result.findings);
+        if (isInFindings)
+            m_findings->setFocus();
         validated();
     }
     statusChanged();

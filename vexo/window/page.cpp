@@ -2,15 +2,37 @@
 #include "commkit/CustDialogs.h"
 #include "platform/ui/grid.h"
 #include "platform/ui/icons.h"
+#include "platform/ui/reveal.h"
 
 #include <QAction>
 #include <QLabel>
+#include <QResizeEvent>
 #include <QScrollArea>
 #include <QToolBar>
 #include <QVBoxLayout>
 
 namespace {
+
 const Texts words("vexo_editor.lng");
+
+// When it gets lower, as for the findings, the field with the keyboard stays in sight.
+class Sheet : public QScrollArea
+{
+public:
+    using QScrollArea::QScrollArea;
+
+protected:
+    void resizeEvent(QResizeEvent *event) override
+    {
+        QWidget *field = window()->focusWidget();
+        const bool inSight = field && widget()->isAncestorOf(field)
+            && QRect({}, event->oldSize()).intersects({field->mapTo(viewport(), QPoint()), field->size()});
+        QScrollArea::resizeEvent(event);
+        if (inSight)
+            reveal(field);
+    }
+};
+
 }
 
 EditorPage::EditorPage(MessageWindow &editor, const QString &name, const QString &actions)
@@ -64,9 +86,15 @@ void EditorPage::saveWhileTyping()
     save();
 }
 
+void EditorPage::focusFirst()
+{
+    if (auto *table = findChild<Grid *>())
+        table->setFocus();
+}
+
 void EditorPage::addScrolled(QWidget *sheet)
 {
-    auto *scroll = new QScrollArea(this);
+    auto *scroll = new Sheet(this);
     scroll->setWidgetResizable(true);
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setWidget(sheet);

@@ -26,7 +26,7 @@ public:
     virtual bool isShared() const { return false; } // several users may work here at once
     virtual bool isClosed() const { return false; } // nobody may change what it shows
     virtual void leave() { } // another page is shown next
-    virtual void focusFirst() { } // where typing starts
+    virtual void focusFirst(); // where typing starts: in a table, unless a page knows better
     virtual QWidget *focusField(const QString &) { return nullptr; } // marks it; an empty name clears the mark
 
     void setReadOnly(bool readOnly, const QString &reason);

@@ -57,6 +57,7 @@ ValidationLog::ValidationLog(const QString &messageType, const QString &referenc
     m_tree->setUniformRowHeights(true);
     m_tree->setContextMenuPolicy(Qt::ActionsContextMenu);
     setWidget(m_tree);
+    setFocusProxy(m_tree);
     connect(m_tree, &QTreeView::activated, this, &ValidationLog::go);
 
     const auto menuItem = [&](const char *name, auto slot) {

@@ -56,11 +56,11 @@ void Memo::tidy()
     setTextCursor(cursor);
 }
 
-// Enter alone adds nothing, at the end of a text least of all.
+// Enter alone adds nothing, at the end of a text least of all. What replaces a selection stands in its place.
 void Memo::beginWord()
 {
     const QString ahead = toPlainText().left(textCursor().position()).remove('\n');
-    if (std::exchange(m_broken, false) && !ahead.isEmpty() && !ahead.back().isSpace())
+    if (std::exchange(m_broken, false) && !textCursor().hasSelection() && !ahead.isEmpty() && !ahead.back().isSpace())
         insertPlainText(" ");
 }
 

@@ -282,8 +282,9 @@ TEST_F(FormTest, AMemoStaysOneLineAndCountsInsteadOfCutting)
     written.setCommitString(QString::fromUtf8("\u4e00"));
     QCoreApplication::sendEvent(memo, &written);
     EXPECT_EQ(data.text("REMARKS"), QString::fromUtf8("on e \u4e00"));
+    QTest::keyClick(memo, Qt::Key_Return);
     memo->selectAll();
-    QTest::keyClicks(memo, "one");
+    QTest::keyClicks(memo, "one"); // in place of all, without a blank ahead
     QTest::keyClick(memo, Qt::Key_Return);
     QApplication::clipboard()->setText("\ttwo\nthree" + QString(400, 'x'));
     memo->paste();

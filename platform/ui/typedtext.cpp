@@ -105,9 +105,11 @@ bool LineRules::isUnclear(const QString &text) const
     return !fits(text) && (commas.match(text).hasMatch() || (points.match(text).hasMatch() && fits(QString(text).remove('.'))));
 }
 
-// "12.5" is 12, never 125: a refused point takes along what is typed behind it. With "1.250,00" it comes back.
+// "12.5" is 12, never 125: a refused point takes along what is typed behind it. With "1.250,00" it comes back. A pasted "1.250 kg"
+// isn't 1: only decimals go with their point.
 TypedLine LineRules::withoutPoint(TypedLine line, int from) const
 {
+    static const QRegularExpression decimals("^\\.\\d*$");
     const QString cut = std::exchange(line.cut, {}), whole = QString(line.text).insert(from, cut);
     if (isUnclear(whole)) {
         line.text = whole;
@@ -115,7 +117,11 @@ TypedLine LineRules::withoutPoint(TypedLine line, int from) const
         return line;
     }
     const int point = cut.isEmpty() ? int(line.text.indexOf('.', from)) : from;
-    if (point >= 0 && point < line.caret && (!cut.isEmpty() || !fits(line.text.left(point + 1) + line.text.mid(line.caret)))) {
+    const auto isRefused = [&] {
+        return decimals.match(line.text.mid(point, line.caret - point)).hasMatch()
+            && !fits(line.text.left(point + 1) + line.text.mid(line.caret));
+    };
+    if (point >= 0 && point < line.caret && (!cut.isEmpty() || isRefused())) {
         line.cut = cut + line.text.mid(point, line.caret - point);
         line.text.remove(point, line.caret - point);
         line.caret = point;

@@ -404,6 +404,7 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
         {"CAR_WGT", "9(5)v99", 0, "12.345", "!12.345", "!12.345"}, {"CAR_WGT", "", 8, "24,5", "!24,5", "!24,5"},
         {"CAR_WGT", "", 8, "1,250", "1250", "1250"}, // a number by its column
         {"CAR_WGT", "", 6, "1234567", "123456", ""}, {"CAR_WGT", "", 6, "12a", "12", ""},
+        {"CAR_WGT", "9(5)v99", 0, "1,250.75 EUR", "1250.75", ""}, {"CAR_PKG", "9(6)", 0, "1.250 kg", "!1.250", ""},
         {"GOOD_DESC", "", 6, "1,25.7ab", "1,25.7", "1,25.7"},
         {"GOOD_DESC", "", 6, "abcde\xF0\xA8\x8B\xA2", "abcde", "abcde"}, // no half of a character
     };

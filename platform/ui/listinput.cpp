@@ -28,9 +28,27 @@ static QString unaccented(const QString &text)
     return text.normalized(QString::NormalizationForm_D).remove(marks).toCaseFolded();
 }
 
+bool ListInput::showsCode(int line) const
+{
+    return m_box.itemText(line).startsWith(m_box.itemData(line).toString() + "  ");
+}
+
+// As long as all codes that the list shows.
+bool ListInput::isCode(const QString &word) const
+{
+    bool any = false;
+    for (int i = 0; i < m_box.count(); ++i)
+        if (showsCode(i)) {
+            any = true;
+            if (m_box.itemData(i).toString().size() != word.size())
+                return false;
+        }
+    return any && word.size() > 1;
+}
+
 int ListInput::lineOf(const QString &typed) const
 {
-    const bool accents = unaccented(typed) != typed.toCaseFolded();
+    const bool accents = unaccented(typed) != typed.toCaseFolded(), isCode = this->isCode(typed);
     const auto read = [accents](const QString &text) { return accents ? text.toCaseFolded() : unaccented(text); };
     const QString word = read(typed), within = "(?<!\\w)" + QRegularExpression::escape(word);
     const QRegularExpression begun(within, QRegularExpression::UseUnicodePropertiesOption);
@@ -39,11 +57,12 @@ int ListInput::lineOf(const QString &typed) const
     int best = None, rank = none, unseen = None;
     for (int i = 0; i < m_box.count(); ++i) {
         const QString text = read(m_box.itemText(i)), code = read(m_box.itemData(i).toString());
-        const bool shown = text.startsWith(code + "  ");
+        const bool shown = showsCode(i);
         const QString name = shown ? text.mid(code.size() + 2) : text;
         const int fit = shown && code == word ? 0
             : shown && code.startsWith(word)  ? 1
             : name == word                    ? 2 // "United States" has islands, too
+            : isCode                          ? (code == "gb" && word == "uk" ? 3 : none) // "ja" may be meant for Japan
             : name.startsWith(word)           ? 3
             : name.contains(whole)            ? wholeWord
             : name.contains(begun)            ? wholeWord + 1
@@ -79,7 +98,8 @@ void ListInput::find(const QString &word)
     m_pause.start();
     const int best = lineOf(word), line = best < 0 ? nextLine() : best;
     choose(line < 0 ? m_before : line); // what the list doesn't have changes nothing
-    tell(line >= 0 ? QString() : userError(best == Several ? "SEVERAL_LISTED" : "NOT_LISTED", word).text());
+    const char *reason = best == Several ? "SEVERAL_LISTED" : isCode(word) ? "NO_CODE" : "NOT_LISTED";
+    tell(line >= 0 ? QString() : userError(reason, word).text());
 }
 
 void ListInput::choose(int line)

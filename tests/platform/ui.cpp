@@ -714,7 +714,9 @@ TEST_F(FormTest, ADropDownFindsWhatTheUserSees)
         ages {{"30", "1 month"}, {"60", "2 months"}, {"120", "4 months"}, {"360", "12 months"}, {"540", "18 months"}},
         lengths {{"1", "20 ft"}, {"2", "40 ft"}, {"3", "45 ft"}, {"4", "Others"}},
         rates {{"20000", "every 20 seconds"}, {"120000", "every 2 minutes"}},
-        states {{"N", "Nil cargo"}, {"C", "Shipment cancelled"}};
+        states {{"N", "Nil cargo"}, {"C", "Shipment cancelled"}},
+        kingdoms {{"GB", "GB  United Kingdom"}, {"JM", "JM  Jamaica"}, {"UA", "UA  Ukraine"}},
+        currencies {{"JPY", "JPY  Yen"}, {"TWD", "TWD  New Taiwan Dollar"}};
     const struct
     {
         const CodeList &list;
@@ -747,6 +749,12 @@ TEST_F(FormTest, ADropDownFindsWhatTheUserSees)
         {rates, "2", "120000"},
         {rates, "20", "20000"},
         {states, "c", "C"},
+        {kingdoms, "ja", ""}, // may be meant for Japan
+        {kingdoms, "jam", "JM"},
+        {kingdoms, "uk", "GB"},
+        {kingdoms, "ukr", "UA"},
+        {currencies, "yen", "JPY"},
+        {currencies, "new", ""},
     };
     for (const auto &one : cases)
         for (const bool open : {false, true}) {

@@ -72,9 +72,23 @@ bool CellDelegate::eventFilter(QObject *object, QEvent *event)
     if (key == Qt::Key_Return || key == Qt::Key_Enter) { // Qt would do it later, when a scanner has typed on already
         emit commitData(editor);
         emit closeEditor(editor, SubmitModelCache);
+        goDown();
         return true;
     }
     return QStyledItemDelegate::eventFilter(object, event);
+}
+
+// Where the first column is fixed, so are the rows, and what comes next belongs into the one below. Behind the last one no cell
+// is current: one number too many replaces none.
+void CellDelegate::goDown() const
+{
+    auto *table = static_cast<QTableView *>(parent());
+    const QModelIndex cell = table->currentIndex(), below = cell.siblingAtRow(cell.row() + 1);
+    if (!cell.isValid() || cell.siblingAtColumn(0).flags() & Qt::ItemIsEditable)
+        return;
+    table->setCurrentIndex(below);
+    if (below.isValid() && !table->indexWidget(below))
+        table->edit(below);
 }
 
 void GridModel::setRows(

@@ -79,6 +79,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    void goDown() const;
     mutable bool m_writing = false;
 };
 

@@ -874,6 +874,30 @@ TEST_F(EditorTest, SavedDocumentNumbersLeaveTheKeyboardWhereItWas)
     EXPECT_TRUE(updateDocuments({.message = key, .resetToPrepared = [](Transaction &) {}}, false));
 }
 
+TEST_F(EditorTest, EachDocumentNumberThatWasTypedIsSaved)
+{
+    insertRows("M_CARGO", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID"}, {{"U", 3, 1, 2}, {"U", 3, 1, 3}});
+    MessageAnswers answers {mrOk};
+    QTimer::singleShot(0, [] {
+        auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+        auto *table = dialog->findChild<QTableView *>("grid");
+        table->setFocus();
+        table->setCurrentIndex(table->model()->index(0, 4));
+        for (const char *number : {"1", "2", "3", "4"}) { // one more than there are rows
+            QTest::keyClicks(dialog->focusWidget(), number);
+            QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
+        }
+        QTest::keyClicks(dialog->findChild<QLineEdit *>("edtAddLicenceNo"), "ALL");
+        dialog->findChild<QPushButton *>("btbtnSave")->click();
+        dialog->reject();
+    });
+    EXPECT_TRUE(updateDocuments({.message = key, .resetToPrepared = [](Transaction &) {}}, false));
+    QStringList numbers;
+    for (const Row document : selectRows("M_SD", key.where(), "CARGO_ID, SD_ID"))
+        numbers << document.text("DOC_REF");
+    EXPECT_EQ(numbers.join(' '), "1 ALL 2 ALL 3 ALL");
+}
+
 TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)
 {
     openCargoManifest("U");

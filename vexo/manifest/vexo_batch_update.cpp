@@ -238,17 +238,19 @@ public:
     bool hasSaved() const { return m_saved; }
     void reject() override
     {
-        if (mayDrop())
+        if (mayDrop(m_table->rowCount() && !isBlank(edtAddLicenceNo->text())))
             QDialog::reject();
     }
 
 private:
     void search();
     void read();
-    void add();
+    void closeCell(); // what was typed there counts, also when a button was pressed by its letter
+    bool add();
     void change();
     bool save();
-    bool mayDrop(); // asks about what isn't saved yet
+    bool addAndSave(); // a number that is still to be added counts as added
+    bool mayDrop(bool isAdding = false); // asks about what isn't saved yet
     bool hasItems() const;
 
     const DialogContext &m_manifest;
@@ -323,7 +325,7 @@ TfrmBatchUpdateLic::TfrmBatchUpdateLic(const DialogContext &manifest, bool amend
 
     auto *buttons = new QDialogButtonBox;
     // Always open: a number that is still being typed reaches the table when the button takes the focus.
-    buttons->addButton(button("btbtnSave", [this] { save(); }), QDialogButtonBox::ActionRole);
+    buttons->addButton(button("btbtnSave", [this] { addAndSave(); }), QDialogButtonBox::ActionRole);
     buttons->addButton(button("btbtnClose", [this] { close(); }), QDialogButtonBox::ActionRole);
     layout->addWidget(buttons);
     applyCaptions(this);
@@ -357,19 +359,29 @@ bool TfrmBatchUpdateLic::hasItems() const
     return m_table->rowCount();
 }
 
-void TfrmBatchUpdateLic::add()
+void TfrmBatchUpdateLic::closeCell()
 {
+    if (grid->isAncestorOf(focusWidget()))
+        grid->setFocus();
+}
+
+// True: every item has the number.
+bool TfrmBatchUpdateLic::add()
+{
+    closeCell();
     if (!hasItems())
-        return;
+        return false;
     const QString number = strip(edtAddLicenceNo->text());
     if (number.isEmpty()) {
         MessageDlgC(texts("MSG_ASK_NEW_SD"), mtInformation);
         edtAddLicenceNo->setFocus();
-    } else if (!m_table->add(number)) {
-        MessageDlgC(texts("MSG_ERR_SD_MODIFIED") + "\n" + texts("MSG_ERR_EXC_99_SD"), mtWarning);
-    } else {
-        edtAddLicenceNo->clear(); // Enter again would add it once more
+        return false;
     }
+    edtAddLicenceNo->clear(); // Enter again would add it once more
+    const bool all = m_table->add(number);
+    if (!all)
+        MessageDlgC(texts("MSG_ERR_SD_MODIFIED") + "\n" + texts("MSG_ERR_EXC_99_SD"), mtWarning);
+    return all;
 }
 
 void TfrmBatchUpdateLic::change()
@@ -405,12 +417,19 @@ bool TfrmBatchUpdateLic::save()
     return true;
 }
 
-bool TfrmBatchUpdateLic::mayDrop()
+bool TfrmBatchUpdateLic::addAndSave()
 {
-    if (!m_table->isChanged())
+    return (isBlank(edtAddLicenceNo->text()) || add()) && save();
+}
+
+// A search leaves a number that is still to be added where it is: it may be meant for what will be found.
+bool TfrmBatchUpdateLic::mayDrop(bool isAdding)
+{
+    closeCell();
+    if (!isAdding && !m_table->isChanged())
         return true;
     const int answer = MessageDlgC(texts("MSG_ASK_SAVE"), mtConfirmation, mbYesNoCancel);
-    return answer == mrYes ? save() : answer == mrNo;
+    return answer == mrYes ? (isAdding ? addAndSave() : save()) : answer == mrNo;
 }
 
 }

@@ -98,7 +98,7 @@ PickList::PickList(QAbstractButton *button, const PickListSpec &spec, const Text
     layout->addWidget(m_buttons);
 
     applyCaptions(this);
-    m_grid->setEmptyText(texts("CAP_EMPTY"));
+    m_grid->setEmptyText(texts(spec.hint));
     setMinimumSize(560, 340);
     SetSpeedButton(button);
 }

@@ -24,6 +24,7 @@ struct PickListSpec
     bool searches = true;
     CodeList (*lists)(const QString &name) = nullptr; // those that the columns name
     const char *code = ""; // of rows in several languages: one language is shown of each
+    const char *hint = "CAP_EMPTY"; // text key of what an empty list says
 };
 
 class PickList : public TPopForm

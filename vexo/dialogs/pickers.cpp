@@ -19,7 +19,7 @@ constexpr Criterion begins(const char *control, const char *caption, const char 
 // One line for each code list; places have the same criteria and columns by sea and by air.
 struct CodeSource
 {
-    const char *table, *code, *description;
+    const char *table, *code, *description, *hint;
     bool personal; // only what the users have chosen for themselves, if they have
     std::span<const Criterion> criteria;
     std::span<const GridColumn> columns;
@@ -32,9 +32,9 @@ constexpr Criterion packageCriteria[] {
     begins("edtLocation", "CAP_PACK_DESC", "DESCRIPTION", 50), begins("edtPortCode", "CAP_PACK_CODE", "CODE", 5, true)};
 constexpr GridColumn packageColumns[] {{"DESCRIPTION", "CAP_PACKAGE_COL_DESCRIPTION", 80}, {"CODE", "CAP_PACKAGE_COL_CODE", 20}};
 constexpr CodeSource codeSources[] {
-    {"PORT", "PORT", "LOCATION", true, placeCriteria, placeColumns},
-    {"IATA", "PORT", "LOCATION", false, placeCriteria, placeColumns},
-    {"PACKAGE", "CODE", "DESCRIPTION", false, packageCriteria, packageColumns},
+    {"PORT", "PORT", "LOCATION", "CAP_NO_PORT", true, placeCriteria, placeColumns},
+    {"IATA", "PORT", "LOCATION", "CAP_NO_AIRPORT", false, placeCriteria, placeColumns},
+    {"PACKAGE", "CODE", "DESCRIPTION", "CAP_NO_PACKAGE", false, packageCriteria, packageColumns},
 };
 
 // In every language.
@@ -60,8 +60,8 @@ void pickCode(QAbstractButton *button, CodeTable table, const QString &current, 
 {
     const CodeSource &source = codeSources[int(table)];
     auto *list = new PickList(
-        button, {"frmVexoCodeSelect", "wdbgrdCode", source.criteria, source.columns, true, codeList, source.code}, codeTexts,
-        source.table, [&source] { return readCodes(source); },
+        button, {"frmVexoCodeSelect", "wdbgrdCode", source.criteria, source.columns, true, codeList, source.code, source.hint},
+        codeTexts, source.table, [&source] { return readCodes(source); },
         [&source, take = std::move(take)](const DataSet &row) { take(row.text(source.code)); });
     list->open(source.code, current);
 }

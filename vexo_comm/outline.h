@@ -36,7 +36,8 @@ enum class FieldPlace {
     Party,
     Equipment,
     Commodity,
-    Document
+    Document,
+    Stores
 };
 struct TNodePosData
 {
@@ -44,6 +45,7 @@ struct TNodePosData
     QString Control; // on the page
     FieldPlace Action = FieldPlace::Page;
     QString FieldName; // the record's key where the page is a list: a container number, a forwarder id
+    QString Column; // at fault, where the control is a table
     TFocusCtrl Focus; // in a dialog that the page opens
 };
 

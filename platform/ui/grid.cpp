@@ -335,6 +335,16 @@ void Grid::editRow(int row)
     open(m_model->index(row, firstColumn()));
 }
 
+void Grid::editCell(const QString &column)
+{
+    for (int i = 0; i < m_model->columnCount(); ++i)
+        if (const QModelIndex cell = m_model->index(m_rows->recNo(), i);
+            sameText(m_model->column(i).column, column) && cell.flags() & Qt::ItemIsEditable && !isColumnHidden(i)) {
+            open(cell);
+            reveal(openCell());
+        }
+}
+
 void Grid::open(const QModelIndex &cell)
 {
     setFocus();

@@ -114,6 +114,7 @@ public:
     void setEmptyText(const QString &text); // what an empty list says
     using QTableView::edit;
     void editRow(int row); // in its first cell
+    void editCell(const QString &column); // of the current row, if it can be typed into
     void flush(); // closes an open cell editor and keeps its text
     void finish(); // the same before a save: throws Error, with the cell open, when one holds no value
     bool isTypedInto() const; // in an open cell, or in the fields of the current row beside the grid

@@ -898,6 +898,26 @@ TEST_F(EditorTest, EachDocumentNumberThatWasTypedIsSaved)
     EXPECT_EQ(numbers.join(' '), "1 ALL 2 ALL 3 ALL");
 }
 
+TEST_F(EditorTest, AFindingOpensTheCellAtFault)
+{
+    updateData("M_CM", {{"TXPRT_MODE", "2"}}, key.where());
+    insertRows("M_EQPT", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "EQPT_ID", "CONTAINER_NO", "WAGON_NO"},
+        {{"U", 3, 1, 1, 1, "A", "W"}, {"U", 3, 1, 1, 2, "B", ""}});
+    openCargoManifest("U");
+    bool found = false;
+    for (const Finding &finding : validateMessage(key).findings)
+        if (finding.position.Column == "WAGON_NO") {
+            found = frmCargoManifest->showFinding(finding.position);
+            break;
+        }
+    ASSERT_TRUE(found);
+    Grid &equipment = *page().form().grid("wdbgrdEQ");
+    ASSERT_TRUE(equipment.isAncestorOf(frmCargoManifest->focusWidget()));
+    QTest::keyClicks(frmCargoManifest->focusWidget(), "X");
+    equipment.flush();
+    EXPECT_EQ(equipment.rows()->text("WAGON_NO", 0) + equipment.rows()->text("WAGON_NO", 1), "WX");
+}
+
 TEST_F(EditorTest, AFindingOpensTheDialogThatHoldsItsField)
 {
     openCargoManifest("U");

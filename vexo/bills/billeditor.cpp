@@ -206,8 +206,11 @@ void BillEditor::openDialog(const TNodePosData &position)
             mark(*saved);
         }
     };
-    const auto select = [&](const char *grid, const char *number) {
-        if (auto *rows = page()->findChild<Grid *>(grid); rows && !rows->rows()->locate({number}, {position.FieldName}))
+    const auto select = [&](const char *key) {
+        auto *grid = page()->findChild<Grid *>(position.Control);
+        if (grid && grid->rows()->locate({key}, {position.FieldName}))
+            grid->editCell(position.Column);
+        else if (grid)
             MessageDlgC(texts("MSG_NO_DATA"), mtInformation);
     };
     switch (position.Action) {
@@ -230,11 +233,13 @@ void BillEditor::openDialog(const TNodePosData &position)
             emit consignment->form().buttonClicked(position.Control);
         return;
     case FieldPlace::Equipment:
-        return select("wdbgrdEQ", "EQPT_ID");
+        return select("EQPT_ID");
     case FieldPlace::Commodity:
-        return select("wdbgrdDC", "DC_ID");
+        return select("DC_ID");
     case FieldPlace::Document:
-        return select("wdbgrdSD", "SD_ID");
+        return select("SD_ID");
+    case FieldPlace::Stores:
+        return select("TYPE_CODE");
     }
 }
 

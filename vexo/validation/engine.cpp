@@ -239,6 +239,7 @@ bool Run::apply(const std::vector<BoundRule> &rules, const Record &record, Node 
         reported = true;
         const QVariantList arguments = rule.text.arguments ? rule.text.arguments(record, rule) : QVariantList();
         TNodePosData place = position;
+        place.Column = rule.field.text();
         if (!rule.focus.control.isEmpty())
             place.Control = rule.focus.control.text();
         else if (place.L0 < 0) // the window has one page, which knows its columns

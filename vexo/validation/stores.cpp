@@ -135,12 +135,17 @@ bool examineStoresHeld(Group &group)
     return true;
 }
 
-// Each class of commodity has a grid of its own.
+// Each class of commodity has a grid of its own. Where it has several rows of a type, the finding leads to none of them.
 void locateStores(const Record &record, TNodePosData &position)
 {
     static const QHash<QString, QString> grids {{"EH", "wgSSOil_Temp"}, {"EL", "wgSSLiquor_Temp"}, {"EM", "wgSSAlcohol_Temp"},
         {"ET", "wgSSTobacco_Temp"}, {"SH", "wgSOil"}, {"SL", "wgSLiquor"}, {"SM", "wgSAlcohol"}, {"ST", "wgSTobacco"}};
-    position.Control = grids.value((record.text("GOOD_STATUS") + record.text("CLASS")).toUpper());
+    const QString status = record.text("GOOD_STATUS"), type = record.text("TYPE_CODE");
+    position.Control = grids.value((status + record.text("CLASS")).toUpper());
+    if (record.run.index("STRDTL", "GOOD_STATUS,TYPE_CODE").find({status, type}).size() == 1) {
+        position.Action = FieldPlace::Stores;
+        position.FieldName = type;
+    }
 }
 
 }

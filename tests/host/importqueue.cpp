@@ -7,6 +7,7 @@
 #include "vexo/entry/InitVexo.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QPlainTextEdit>
 #include <QScopedValueRollback>
 #include <QTest>
@@ -83,6 +84,8 @@ TEST_F(Imports, GoOnBesideTheWindow)
     auto *queue = new ImportQueue(&progress);
     int imported = 0;
     QObject::connect(queue, &ImportQueue::imported, queue, [&] { ++imported; });
+    QDialog question; // which the list of failures must not cover
+    question.open();
     queue->work();
     EXPECT_FALSE(progress.isHidden());
     EXPECT_TRUE(QTest::qWaitFor([&] { return imported == 2; }, 60000));
@@ -97,6 +100,9 @@ TEST_F(Imports, GoOnBesideTheWindow)
             failures = window->findChild<QPlainTextEdit *>();
     ASSERT_TRUE(failures);
     EXPECT_TRUE(failures->toPlainText().contains("NOBODY")) << qPrintable(failures->toPlainText());
+    EXPECT_FALSE(failures->isVisible());
+    question.close();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return failures->isVisible(); }));
     EXPECT_FALSE(QApplication::activeModalWidget());
     delete failures->window();
     registerService("VEXO", {});

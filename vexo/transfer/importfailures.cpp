@@ -1,19 +1,31 @@
 #include "commkit/captions.h"
 #include "commkit/CustDialogs.h"
+#include "commkit/Popup.h"
 #include "platform/service/host.h"
 #include "vexo/transfer/importqueue.h"
 
+#include <QApplication>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QTime>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
 
-// One window for all that went wrong. Nobody has asked for it, so it waits for nobody and leaves the keyboard where it is.
+// Where the user answers or chooses something. What came up over it would seem to have the keyboard.
+bool isDialogOpen()
+{
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    return QApplication::activeModalWidget() || QApplication::activePopupWidget()
+        || std::any_of(windows.begin(), windows.end(),
+            [](const QWidget *window) { return window->isVisible() && qobject_cast<const TPopForm *>(window); });
+}
+
+// One window for all that went wrong. Nobody has asked for it, so it leaves the keyboard where it is.
 class ImportFailures : public QDialog
 {
 public:
@@ -36,6 +48,13 @@ public:
     {
         QTextCursor(m_list->document()).insertText(QTime::currentTime().toString("HH:mm") + "  " + text + "\n\n");
     }
+    void comeUp()
+    {
+        if (isDialogOpen())
+            return QTimer::singleShot(300, this, &ImportFailures::comeUp);
+        show();
+        raise();
+    }
 
 private:
     QPlainTextEdit *m_list;
@@ -53,6 +72,5 @@ void showImportFailure(const QString &text)
     if (!window)
         window = new ImportFailures(Host::instance().explorer ? Host::instance().explorer->window() : nullptr);
     window->add(QString(text).replace("\n\r", "\n"));
-    window->show();
-    window->raise();
+    window->comeUp();
 }

@@ -4,6 +4,7 @@
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QLineEdit>
+#include <QListView>
 #include <QMessageBox>
 #include <QTimer>
 
@@ -24,9 +25,12 @@ public:
     using QFileDialog::QFileDialog;
     void accept() override
     {
+        auto *name = findChild<QLineEdit *>("fileNameEdit");
+        if (name->text().contains('/')) // a path that was typed counts, whatever the list has selected meanwhile
+            findChild<QListView *>("listView")->clearSelection();
         const QString ending = '.' + defaultSuffix(), file = selectedFiles().value(0);
         if (!file.endsWith(ending, Qt::CaseInsensitive) && !QFileInfo(file).isDir())
-            findChild<QLineEdit *>("fileNameEdit")->setText(file + ending);
+            name->setText(file + ending);
         QTimer::singleShot(0, this, [this] {
             if (auto *question = findChild<QMessageBox *>())
                 new ReadingTime(question);

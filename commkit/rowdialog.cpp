@@ -8,6 +8,8 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+static const Texts texts("common.lng");
+
 RowDialog::RowDialog(const RowDialogSpec &spec, const Where &where, RowContext context)
     : QDialog(context.owner), m_spec(spec), m_context(std::move(context))
 {
@@ -31,6 +33,8 @@ RowDialog::RowDialog(const RowDialogSpec &spec, const Where &where, RowContext c
     }
     m_form->setReadOnly(m_context.readOnly);
     okButton(buttons)->setEnabled(!m_context.readOnly);
+    if (m_context.enterCancels) // unless OK has the focus
+        buttons->button(QDialogButtonBox::Cancel)->setDefault(true);
     setMinimumWidth(560);
     m_form->control(spec.fields.front().control)->setFocus();
 }
@@ -54,4 +58,14 @@ void RowDialog::accept()
     });
     if (done)
         QDialog::accept();
+}
+
+void RowDialog::reject()
+{
+    const bool asks = m_context.enterCancels && m_row.isChanged();
+    const int answer = asks ? MessageDlgC(texts("MSG_SAVE_CHANGES"), mtConfirmation, mbYesNoCancel) : int(mrNo);
+    if (answer == mrYes)
+        accept();
+    else if (answer == mrNo)
+        QDialog::reject();
 }

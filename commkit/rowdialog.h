@@ -29,6 +29,7 @@ struct RowContext
     QVariantList logArguments = {};
     CodeLists codes = {};
     bool readOnly = false;
+    bool enterCancels = false; // where a slip would change too much; what was changed isn't dropped without a question, though
     std::function<void(Form &form)> arrange = {}; // rules: at first, and after each change
     std::function<void(DataSet &row, Transaction &t)> saving = {}; // before the row is written; throws Error to refuse it
     std::function<void(Transaction &t)> saved = {}; // what else the change touches
@@ -40,6 +41,7 @@ public:
     RowDialog(const RowDialogSpec &spec, const Where &where, RowContext context);
     Form &form() { return *m_form; }
     void accept() override;
+    void reject() override;
 
 private:
     const RowDialogSpec &m_spec;

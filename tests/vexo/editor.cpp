@@ -670,6 +670,28 @@ TEST_F(EditorTest, Statement2HasTheActualDate)
     EXPECT_EQ(manifest.text("STATEMENT") + manifest.text("ACTEST"), "2A");
 }
 
+TEST_F(EditorTest, EnterDropsNoSettingWithoutAQuestion)
+{
+    openCargoManifest("U");
+    const auto choose = [&](Qt::Key step) {
+        QTimer::singleShot(0, [step] {
+            auto *settings = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(settings);
+            auto *statement = settings->findChild<QComboBox *>("cmbxStatement");
+            QTest::keyClick(statement, step);
+            QTest::keyClick(statement, Qt::Key_Return);
+        });
+        page().findChild<QAction *>("actnGeneralAdvanced")->trigger();
+        return selectRow("M_CM", key.where()).text("STATEMENT");
+    };
+    const MessageAnswers answers {mrNo, mrYes};
+    EXPECT_EQ(choose(Qt::Key_Up), "1"); // it is the first already
+    EXPECT_TRUE(answers.messages().isEmpty());
+    EXPECT_EQ(choose(Qt::Key_Down), "1");
+    EXPECT_EQ(choose(Qt::Key_Down), "2");
+    EXPECT_EQ(answers.messages().size(), 2);
+}
+
 // Customs have statement 1. As a first statement 2 all is new; back in an amendment, customs hear of what isn't as they have it.
 TEST_F(EditorTest, AnAmendmentKnowsItsChangesAgainAfterStatement2)
 {

@@ -5,12 +5,12 @@
 #include "vexo/outline/records.h"
 
 #include <QComboBox>
-#include <QDialogButtonBox>
-#include <QPushButton>
 
 using namespace pages;
 
 namespace {
+
+const Texts settingTexts("vexo_chgkey.lng");
 
 struct SettingsSpec
 {
@@ -19,7 +19,7 @@ struct SettingsSpec
     // Last touches before the row is written; throws Error to refuse the change.
     void (*saving)(ManifestEditor &editor, DataSet &row) = nullptr;
     void (*saved)(ManifestEditor &editor) = nullptr; // what else the change touches, in the same transaction
-    bool enterCancels = false; // where a slip would change too much
+    bool enterCancels = false;
 };
 
 // ---- Carrier
@@ -52,23 +52,18 @@ constexpr SettingsSpec carrierDialog {
 // ---- Settings of the whole manifest
 
 constexpr FieldSpec settingFields[] = {
-    {.control = "cmbxStatement", .column = "STATEMENT", .kind = FieldKind::Choice, .span = 12, .items = "1,2", .label = "lblStatement"},
-    {.control = "cmbxTxprtMode", .column = "TXPRT_MODE", .kind = FieldKind::Choice, .span = 6, .items = "1,2,4,8", .label = "lblTxprtMode"},
-    {.control = "cmbxIOBound", .column = "IO_BOUND", .kind = FieldKind::Choice, .span = 6, .items = "I,O", .label = "lblIOBound"},
+    {.control = "cmbxStatement", .column = "STATEMENT", .kind = FieldKind::Choice, .span = 12, .items = "1,2", .chosen = true, .label = "lblStatement"},
+    {.control = "cmbxTxprtMode", .column = "TXPRT_MODE", .kind = FieldKind::Choice, .span = 6, .items = "1,2,4,8", .chosen = true, .label = "lblTxprtMode"},
+    {.control = "cmbxIOBound", .column = "IO_BOUND", .kind = FieldKind::Choice, .span = 6, .items = "I,O", .chosen = true, .label = "lblIOBound"},
 };
 // clang-format on
 
-// The manifest can't do without these codes: one that was emptied stays what it was.
 void saveSettings(ManifestEditor &editor, DataSet &header)
 {
     const Texts &texts = cargoManifest.texts;
     aVexo_common->ReleaseAbandonedLocks(editor.message());
-    const Row now = editor.message().header();
-    if (aVexo_common->IsViewByOtherUsr(now.text("LOCK_USR")))
+    if (aVexo_common->IsViewByOtherUsr(editor.message().header().text("LOCK_USR")))
         throw texts.error("MSG_VIEWBYOTHER2");
-    for (const char *column : {"STATEMENT", "TXPRT_MODE", "IO_BOUND"})
-        if (header.isNull(column))
-            header.setValue(column, now.value(column));
     if (header.text("STATEMENT") == "2")
         header.setText("ACTEST", "A"); // its date is always the actual one
 }
@@ -121,9 +116,8 @@ void show(RecordPage &page, const SettingsSpec &spec, const Where &where, const 
             spec.saved(editor);
         editor.resetStatus(t);
     };
+    context.enterCancels = spec.enterCancels;
     RowDialog dialog(spec.dialog, where, context);
-    if (spec.enterCancels) // unless OK has the focus
-        dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Cancel)->setDefault(true);
     if (QWidget *found = editor.dialogContext().markFinding(dialog.form(), spec.dialog.form))
         found->setFocus();
     if (prepare)
@@ -148,6 +142,11 @@ void editSettings(RecordPage &page)
         auto *statement = qobject_cast<QComboBox *>(form.control("cmbxStatement"));
         if (header.toBool("STATEIISENT") || reference.text("RESPONSE_IND") == "O")
             statement->removeItem(statement->findData("1"));
+        const auto explain = [statement] {
+            statement->setToolTip(settingTexts(statement->currentData() == "1" ? "CAP_STAT1_HINT" : "CAP_STAT2_HINT"));
+        };
+        QObject::connect(statement, &QComboBox::currentIndexChanged, statement, explain);
+        explain();
     });
 }
 

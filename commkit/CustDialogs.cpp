@@ -120,14 +120,16 @@ private:
 
 }
 
-int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons)
+int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons, QWidget *about)
 {
     QString text = message;
     text.replace("\n\r", "\n");
     if (messageResponder)
         return messageResponder(text, buttons);
 
-    Box box(dialogOwner());
+    if (about)
+        bringForward(about);
+    Box box(about ? about : dialogOwner()); // the desktop takes a moment to make it the active one
     box.setWindowTitle(title);
     if (QFontDatabase::hasFamily(gsLng_Font)) // else the desktop's own
         box.setFont(QFont(gsLng_Font, QApplication::font().pointSize()));
@@ -180,12 +182,12 @@ int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgD
     return result == mrCancel && okEscapes ? mrOk : result;
 }
 
-int MessageDlgC(const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons)
+int MessageDlgC(const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons, QWidget *about)
 {
     QString title = textOr(kinds[kind].key, kinds[kind].fallback);
     if (title.isEmpty())
         title = texts("DLG_OVRA_NAME");
-    return MsgDlg(title.isEmpty() ? QApplication::applicationDisplayName() : title, message, kind, buttons);
+    return MsgDlg(title.isEmpty() ? QApplication::applicationDisplayName() : title, message, kind, buttons, about);
 }
 
 void ShowMessageC(const QString &message)

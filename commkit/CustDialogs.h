@@ -6,6 +6,8 @@
 #include <QString>
 #include <functional>
 
+class QWidget;
+
 enum TMsgDlgType { mtWarning, mtError, mtInformation, mtConfirmation, mtCustom };
 enum TMsgDlgBtn {
     mbYes = 1,
@@ -27,9 +29,10 @@ constexpr TMsgDlgButtons mbOKCancel = TMsgDlgButtons(mbOK | mbCancel), mbYesNo =
                          mbYesNoCancel = TMsgDlgButtons(mbYes | mbNo | mbCancel);
 enum ModalResult { mrNone, mrOk, mrCancel, mrAbort, mrRetry, mrIgnore, mrYes, mrNo, mrAll, mrNoToAll, mrYesToAll, mrClose };
 
-int MessageDlgC(const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons = mbOK);
+// A window that isn't in front, and which the message is about, comes forward first, and owns the box.
+int MessageDlgC(const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons = mbOK, QWidget *about = nullptr);
 void ShowMessageC(const QString &message);
-int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons);
+int MsgDlg(const QString &title, const QString &message, TMsgDlgType kind, TMsgDlgButtons buttons, QWidget *about = nullptr);
 bool Confirm(const QString &title, const QString &message);
 int ConfirmDlg(const QString &title, const QString &message, TMsgDlgButtons buttons);
 

@@ -48,6 +48,14 @@ QWidget *dialogOwner()
     return ownerOf(QApplication::activeWindow());
 }
 
+void bringForward(QWidget *window)
+{
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    window->show();
+    window->raise();
+    window->activateWindow();
+}
+
 // Whether a window is the other one, or was opened by it.
 static bool isOf(const QWidget *window, const QWidget *other)
 {

@@ -71,6 +71,7 @@ private:
 
 // Whose a new dialog is: the active window's, but no pop-up's, which may close before it and would take it along.
 QWidget *dialogOwner();
+void bringForward(QWidget *window);
 
 // The part of "long|short" that a style stands for.
 QString popupValue(const QString &value, TDataStyle style);

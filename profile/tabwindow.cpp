@@ -115,7 +115,7 @@ void TabWindow::accept()
 
 void TabWindow::reject()
 {
-    if (!m_changed || MessageDlgC(words("MSG_PROFILE_MODIFIED"), mtConfirmation, mbYesNo) == mrYes)
+    if (!m_changed || MessageDlgC(words("MSG_PROFILE_MODIFIED"), mtConfirmation, mbYesNo, this) == mrYes)
         QDialog::reject();
 }
 

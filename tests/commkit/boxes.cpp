@@ -106,6 +106,21 @@ TEST(MessageBoxes, CloseWithoutAnAnswerAtTheirTitleBarOnly)
     EXPECT_EQ(MessageDlgC("Save it?", mtConfirmation, mbYesNo), mrCancel);
 }
 
+TEST(MessageBoxes, BelongToTheWindowThatTheyAreAbout)
+{
+    const QScopedValueRollback shown(messageResponder, {});
+    QWidget front, editor;
+    editor.showMinimized();
+    front.show();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&front));
+    QTimer::singleShot(0, qApp, [&] {
+        EXPECT_EQ(QApplication::activeModalWidget()->parentWidget(), &editor);
+        EXPECT_FALSE(editor.isMinimized());
+        QApplication::activeModalWidget()->close();
+    });
+    MessageDlgC("Save it?", mtConfirmation, mbYesNo, &editor);
+}
+
 TEST(Captions, TabGoesAsTheEyeDoes)
 {
     QWidget window;

@@ -90,7 +90,7 @@ bool MessageWindow::leavePage(bool closing)
     if (!left->isChanged())
         return true;
     const QString question = words("MSG_SAVE_CHANGES", left->alert());
-    switch (MessageDlgC(question, mtConfirmation, closing ? mbYesNo : mbYesNoCancel)) {
+    switch (MessageDlgC(question, mtConfirmation, closing ? mbYesNo : mbYesNoCancel, this)) {
     case mrYes:
         return left->save();
     case mrNo:
@@ -414,7 +414,7 @@ void MessageWindow::closeEvent(QCloseEvent *event)
             releaseUser();
         } catch (const Error &error) {
             // Without its database the window could never be closed.
-            if (MessageDlgC(error.text() + "\n\n" + words("MSG_CLOSE_ANYWAY"), mtError, mbYesNo) != mrYes)
+            if (MessageDlgC(error.text() + "\n\n" + words("MSG_CLOSE_ANYWAY"), mtError, mbYesNo, this) != mrYes)
                 return;
             release([message = m_message] { aVexo_common->ClearLockUsr(message); });
         }

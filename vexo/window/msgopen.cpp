@@ -1,5 +1,6 @@
 #include "vexo/window/msgopen.h"
 #include "commkit/locks.h"
+#include "commkit/Popup.h"
 #include "vexo/message/changes.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
@@ -22,14 +23,6 @@ std::map<QString, Kind> &kinds()
 {
     static std::map<QString, Kind> all; // by message type
     return all;
-}
-
-void bringForward(QWidget *window)
-{
-    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
-    window->show();
-    window->raise();
-    window->activateWindow();
 }
 
 }
@@ -81,9 +74,9 @@ bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
     if (::messageType(messageType).outgoing)
         MessageDlgC(texts("MSG_INPUTTING1") + "\n"
                 + texts("MSG_INPUTTING2", texts(wanted.values.isEmpty() ? "CAP_CREATING" : "CAP_OPENING")),
-            mtWarning);
+            mtWarning, mbOK, window);
     else
-        MessageDlgC(texts("MSG_VIEWING1") + "\n" + texts("MSG_VIEWING2"), mtWarning);
+        MessageDlgC(texts("MSG_VIEWING1") + "\n" + texts("MSG_VIEWING2"), mtWarning, mbOK, window);
     return true;
 }
 

@@ -189,7 +189,7 @@ bool TPopForm::eventFilter(QObject *object, QEvent *event)
     // getting the focus.
     if (isVisible() && event->type() == QEvent::Shortcut && !isOf(windowOf(object), this)
         && !static_cast<QShortcutEvent *>(event)->isAmbiguous())
-        return isLeftBy(nullptr);
+        return isLeftBy(object, *event);
     if (isVisible() && object->isWidgetType()) {
         auto *widget = static_cast<QWidget *>(object);
         if (event->type() == QEvent::WindowDeactivate)
@@ -200,7 +200,11 @@ bool TPopForm::eventFilter(QObject *object, QEvent *event)
             QCoreApplication::sendEvent(focusWidget(), event);
             return true;
         } else if (event->type() == QEvent::MouseButtonPress && !isOf(widget->window(), this))
-            return isLeftBy(widget);
+            return isLeftBy(widget, *event);
+        else if (event->type() == QEvent::Close && widget != this && isOf(this, widget)) { // it would take the pop-up along
+            event->setAccepted(!isLeftBy(widget, *event));
+            return !event->isAccepted();
+        }
     }
     return QDialog::eventFilter(object, event);
 }
@@ -236,20 +240,44 @@ bool TPopForm::takesKeyOf(const QWidget *widget) const
     return m_awaited && focusWidget() && widget->window() != this && isOf(this, widget->window());
 }
 
+// What a key or a press stands for, to be carried out later. A press into a field is none.
+static std::function<void()> commandOf(QObject *target, const QEvent &event)
+{
+    if (event.type() == QEvent::Shortcut)
+        return [target = QPointer(target), key = std::shared_ptr<QEvent>(event.clone())] {
+            if (target)
+                QCoreApplication::sendEvent(target, key.get());
+        };
+    if (event.type() == QEvent::Close)
+        return [window = QPointer(static_cast<QWidget *>(target))] {
+            if (window)
+                window->close();
+        };
+    if (auto *button = qobject_cast<QAbstractButton *>(target))
+        return [button = QPointer(button)] {
+            if (button)
+                button->click();
+        };
+    return {};
+}
+
 // By a press or a keyboard command elsewhere. A press on the button that dropped the pop-up down takes it up again; the click
 // must not open the next one.
-bool TPopForm::isLeftBy(const QWidget *pressed)
+bool TPopForm::isLeftBy(QObject *target, const QEvent &event)
 {
     const QWidget *dialog = QApplication::activeModalWidget();
     if (dialog && !isOf(this, dialog))
         return false;
     m_awaited = false;
-    const bool taken = (pressed && pressed == m_button) || isChanged();
-    if (taken)
-        QTimer::singleShot(0, this, &TPopForm::tryToLeave);
-    else
+    const bool isOwnButton = event.type() == QEvent::MouseButtonPress && target == m_button;
+    if (!isOwnButton && !isChanged()) {
         reject();
-    return taken;
+        return false;
+    }
+    if (!isOwnButton)
+        m_command = commandOf(target, event);
+    QTimer::singleShot(0, this, &TPopForm::tryToLeave);
+    return true;
 }
 
 void TPopForm::tryToLeave()
@@ -259,9 +287,12 @@ void TPopForm::tryToLeave()
     m_leaving = true;
     if (!isChanged() || leave())
         reject();
-    else
-        toFront();
     m_leaving = false;
+    const auto command = std::exchange(m_command, {});
+    if (isVisible())
+        toFront();
+    else if (command)
+        command();
 }
 
 void TPopForm::paintEvent(QPaintEvent *)

@@ -43,7 +43,8 @@ protected:
     virtual void DoSetFormData(QString &text);
     virtual void DoGetFormData(QString &text);
     // When the user goes elsewhere while the pop-up holds something unsaved, leave() comes first: it may ask or save, and
-    // false keeps the pop-up open. The click that led elsewhere is dropped, so that nothing moves under the question.
+    // false keeps the pop-up open. A click that led elsewhere is dropped, so that nothing moves under the question; a command
+    // is carried out behind it.
     virtual bool isChanged() const { return false; }
     virtual bool leave() { return true; }
 
@@ -57,12 +58,13 @@ private:
     bool isCovered() const;
     void activated(QWidget *window);
     bool takesKeyOf(const QWidget *widget) const;
-    bool isLeftBy(const QWidget *pressed);
+    bool isLeftBy(QObject *target, const QEvent &event);
     void tryToLeave();
 
     QPointer<QAbstractButton> m_button;
     QPointer<QWidget> m_source, m_anchor;
     QString m_value;
+    std::function<void()> m_command; // that wants to pass it by
     bool m_awaited = false; // called to the front, but not active yet
     bool m_elsewhere = false; // the user is in another program
     bool m_leaving = false;

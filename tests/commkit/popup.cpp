@@ -163,7 +163,7 @@ TEST_F(OpenPopupTest, AsksBeforeAKeyboardCommandPassesItBy)
     {
     public:
         using TPopForm::TPopForm;
-        bool changed = true;
+        bool changed = true, leaves = false;
         int asked = 0;
 
     protected:
@@ -171,7 +171,7 @@ TEST_F(OpenPopupTest, AsksBeforeAKeyboardCommandPassesItBy)
         bool leave() override
         {
             ++asked;
-            return false;
+            return leaves;
         }
     };
     int saved = 0;
@@ -180,11 +180,15 @@ TEST_F(OpenPopupTest, AsksBeforeAKeyboardCommandPassesItBy)
     save->setShortcut(QKeySequence::Save);
     QObject::connect(save, &QAction::triggered, [&] { ++saved; });
     popup->reject();
-    QPointer<Typed> typed = new Typed(&window);
-    typed->Show();
-    activate(typed);
+    QPointer<Typed> typed;
+    const auto open = [&] {
+        typed = new Typed(&window);
+        typed->Show();
+        activate(typed);
+    };
+    open();
     const auto press = [&] {
-        QTest::keyClick(typed->windowHandle(), Qt::Key_S, Qt::ControlModifier);
+        QTest::keyPress(typed->windowHandle(), Qt::Key_S, Qt::ControlModifier); // the pop-up may be gone before the release
         QTest::qWait(1);
     };
     press();
@@ -195,6 +199,20 @@ TEST_F(OpenPopupTest, AsksBeforeAKeyboardCommandPassesItBy)
     press();
     EXPECT_EQ(saved, 1);
     EXPECT_FALSE(typed && typed->isVisible());
+
+    // Once the question is answered, the command that led to it goes on, be it a key or a button.
+    open();
+    typed->leaves = true;
+    press();
+    EXPECT_EQ(saved, 2);
+    EXPECT_FALSE(typed && typed->isVisible());
+    open();
+    typed->leaves = true;
+    QObject::connect(&button, &QToolButton::clicked, save, &QAction::trigger);
+    QTest::mouseClick(&button, Qt::LeftButton);
+    EXPECT_EQ(saved, 2);
+    QTest::qWait(1);
+    EXPECT_EQ(saved, 3);
 }
 
 TEST_F(OpenPopupTest, ItsButtonClosesItAndOpensNoOther)

@@ -461,6 +461,19 @@ TEST_F(PartyTest, WritesItsOwnColumnsAndAsksBeforeItLosesTyping)
     EXPECT_EQ(partyHint(Party::Consignee, consignment), "");
 }
 
+TEST_F(PartyTest, EnterTakesTheCompanyThatWasChosen)
+{
+    const QPointer<TPopForm> popup = open(Party::Consignee, "frmCneeInfo");
+    ASSERT_TRUE(popup);
+    auto *lookup = popup->findChild<QPushButton *>("spdbtnLookup");
+    lookup->setFocus();
+    lookup->click();
+    static_cast<QDialog *>(popup->findChild<TPopForm *>("frmLookup"))->accept();
+    QTest::keyClick(popup->focusWidget(), Qt::Key_Return);
+    EXPECT_FALSE(popup && popup->isVisible());
+    EXPECT_EQ(consignment.text("CNEE_ADDR4"), "Rotterdam");
+}
+
 TEST_F(DialogTest, ANewBillNeedsAReferenceOfItsOwn)
 {
     insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"U1", 1, "BL1"}, {"U2", 1, "BL2"}});

@@ -131,8 +131,12 @@ PartyPopup::PartyPopup(QAbstractButton *button, const DialogContext &context, Pa
     okButton(buttons)->setEnabled(!m_readOnly);
     QPushButton *lookup = addButton(buttons, "spdbtnLookup");
     lookup->setEnabled(!m_readOnly);
-    connect(lookup, &QPushButton::clicked, this,
-        [this, lookup] { pickCompany(lookup, m_spec.role, [this](const Row &company) { copyCompany(company); }); });
+    connect(lookup, &QPushButton::clicked, this, [this, lookup, buttons] {
+        pickCompany(lookup, m_spec.role, [this, buttons](const Row &company) {
+            copyCompany(company);
+            okButton(buttons)->setFocus(); // Enter goes on, and not back into the list
+        });
+    });
     layout->addWidget(buttons);
     applyCaptions(this);
     if (*m_spec.title)

@@ -1,86 +1,60 @@
-// What customs want of a manifest follows from all that they have said about it and what was answered, in whatever order it came.
+// What customs want of a manifest ("Query outstanding", "Detained") follows from all that they have said about it and what was
+// answered, in whatever order it came: signsOf() has the rules, shown() says what a user sees of it.
 #include "platform/data/archive.h"
 #include "platform/data/messagerows.h"
 #include "vexo_comm/vexo_common.h"
 
 namespace {
 
-// All that customs have said under each reference under which they have ever named one of these manifests, the oldest first.
-constexpr char whatWasSaid[] = R"(WITH MANIFEST AS (SELECT UMR FROM M_CM%1), MATTER (RID, REF) AS (
-    SELECT RID, QUERY_REF_NO FROM M_GQUERY WHERE UMR IN (SELECT UMR FROM MANIFEST)
-    UNION SELECT RID, DN_REFNO FROM M_DN WHERE UMR IN (SELECT UMR FROM MANIFEST)
-    UNION SELECT RID, DN_REFNO FROM M_RV WHERE UMR IN (SELECT UMR FROM MANIFEST))
-SELECT 'notice' AS KIND, N.RID AS SID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, '' AS SERIAL_NO, '' AS RELEASE_TYPE,
-    (SELECT MAX(ADDEDDT) FROM M_DNDTL I WHERE I.RID = N.RID AND I.DN_REFNO = N.DN_REFNO) AS ADDEDDT
-    FROM MATTER M JOIN M_DN N ON N.RID = M.RID AND N.DN_REFNO = M.REF
-UNION ALL SELECT 'voucher', V.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, SERIAL_NO, RELEASE_TYPE, NULL
-    FROM MATTER M JOIN M_RV V ON V.RID = M.RID AND V.DN_REFNO = M.REF
-UNION ALL SELECT 'query', Q.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, '', '', NULL
-    FROM MATTER M JOIN M_GQUERY Q ON Q.RID = M.RID AND Q.QUERY_REF_NO = M.REF
-ORDER BY RECEIVEDDT, ICR)";
-
-// A query, or a notice with its vouchers. Customs correct a message by another one under its reference: only the last holds.
+// What customs have said under one reference: a query, or a notice and its vouchers. They correct each of these by another one, and
+// only the last holds.
 struct Matter
 {
-    Row query, firstNotice, notice;
-    QMap<QString, Row> vouchers; // by their numbers
+    Row query, notice;
+    QMap<QString, Row> vouchers; // by their serial numbers
+    QDateTime detained; // when the first notice came
 };
 
-// What a manifest's status loses, and then gets. One whose messages have all gone into the archive keeps what it has.
+// The signs that the messages about a manifest decide, and those of them that it has. One whose messages have all gone into the
+// archive keeps what it has.
 struct Signs
 {
-    int off = 0, on = 0;
+    int decided = 0, on = 0;
 };
 
 // A manifest, or a matter, of one company.
-QString keyOf(const Row &row, const char *reference)
+QString keyOf(const Row &message, const char *reference)
 {
-    return foldKey(row.text("SID") + '\t' + row.text(reference));
-}
-
-QHash<QString, Matter> mattersOf(const Rows &messages)
-{
-    QHash<QString, Matter> matters;
-    for (const Row message : messages) {
-        Matter &matter = matters[keyOf(message, "REF")];
-        if (message.text("KIND") == "query")
-            matter.query = message;
-        else if (message.text("KIND") == "voucher")
-            matter.vouchers[foldKey(message.text("SERIAL_NO"))] = message;
-        else
-            matter.notice = message;
-        if (!matter.firstNotice.exists())
-            matter.firstNotice = matter.notice;
-    }
-    return matters;
+    return foldKey(message.text("SID") + '\t' + message.text(reference));
 }
 
 // A total release covers what the notice had when it came, and all of it where the files have changed places.
 bool isReleased(const Matter &matter)
 {
-    const QDateTime detained = matter.firstNotice.toDateTime("RECEIVEDDT"), added = matter.notice.toDateTime("ADDEDDT");
+    const QDateTime added = matter.notice.toDateTime("ADDEDDT");
     return std::any_of(matter.vouchers.begin(), matter.vouchers.end(), [&](const Row &voucher) {
         const QDateTime released = voucher.toDateTime("RECEIVEDDT");
-        return sameText(voucher.text("RELEASE_TYPE"), "T") && (released <= detained || added <= released);
+        return sameText(voucher.text("RELEASE_TYPE"), "T") && (added <= released || released <= matter.detained);
     });
 }
 
-QHash<QString, Signs> signsOf(const Rows &messages)
+// The rules. Each message speaks of the manifest that it names itself.
+QHash<QString, Signs> signsOf(const Rows &messages, const QHash<QString, Matter> &matters)
 {
-    QHash<QString, Signs> signs; // by manifest
+    QHash<QString, Signs> signs;
+    const auto of = [&](const Row &message) -> Signs & { return signs[keyOf(message, "UMR")]; };
     for (const Row message : messages)
-        signs[keyOf(message, "UMR")].off |= message.text("KIND") == "query" ? esQueried | esReplied : esDetained | esReleased;
-    const auto set = [&](const Row &message, TVEXOStatus sign) { signs[keyOf(message, "UMR")].on |= sign; };
-    for (const Matter &matter : mattersOf(messages)) {
-        const auto &[query, firstNotice, notice, vouchers] = matter;
-        if (query.toInt("STATUS") & esReplied)
-            set(query, esReplied);
-        else if (query.exists() && !query.toBool("DELETED"))
-            set(query, esQueried);
+        of(message).decided |= message.text("KIND") == "query" ? esQueried | esReplied : esDetained | esReleased;
+    for (const Matter &matter : matters) {
+        const Row &query = matter.query, &notice = matter.notice;
+        if (query.toInt("STATUS") & esReplied) // by a message of ours, or as a user knows
+            of(query).on |= esReplied;
+        else if (query.exists() && !query.toBool("DELETED")) // in the trash it wants nothing any more
+            of(query).on |= esQueried;
         if (notice.exists() && !isReleased(matter))
-            set(notice, esDetained);
-        for (const Row &voucher : vouchers)
-            set(notice.exists() ? notice : voucher, esReleased);
+            of(notice).on |= esDetained;
+        for (const Row &voucher : matter.vouchers)
+            of(notice.exists() ? notice : voucher).on |= esReleased;
     }
     return signs;
 }
@@ -99,6 +73,39 @@ int shown(int status)
     if ((status & (esQueried | esDetained)) == esQueried)
         status &= ~esReleased;
     return status & ~esReplied;
+}
+
+// All that customs have said under each reference under which they have ever named one of these manifests, the oldest first. A
+// notice stands here with the moment at which its last item was added.
+constexpr char whatWasSaid[] = R"(WITH MANIFEST AS (SELECT UMR FROM M_CM%1), MATTER (RID, REF) AS (
+    SELECT RID, QUERY_REF_NO FROM M_GQUERY WHERE UMR IN (SELECT UMR FROM MANIFEST)
+    UNION SELECT RID, DN_REFNO FROM M_DN WHERE UMR IN (SELECT UMR FROM MANIFEST)
+    UNION SELECT RID, DN_REFNO FROM M_RV WHERE UMR IN (SELECT UMR FROM MANIFEST))
+SELECT 'notice' AS KIND, N.RID AS SID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, '' AS SERIAL_NO, '' AS RELEASE_TYPE,
+    (SELECT MAX(ADDEDDT) FROM M_DNDTL I WHERE I.RID = N.RID AND I.DN_REFNO = N.DN_REFNO) AS ADDEDDT
+    FROM MATTER M JOIN M_DN N ON N.RID = M.RID AND N.DN_REFNO = M.REF
+UNION ALL SELECT 'voucher', V.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, SERIAL_NO, RELEASE_TYPE, NULL
+    FROM MATTER M JOIN M_RV V ON V.RID = M.RID AND V.DN_REFNO = M.REF
+UNION ALL SELECT 'query', Q.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, '', '', NULL
+    FROM MATTER M JOIN M_GQUERY Q ON Q.RID = M.RID AND Q.QUERY_REF_NO = M.REF
+ORDER BY RECEIVEDDT NULLS FIRST, ICR)";
+
+QHash<QString, Matter> mattersOf(const Rows &messages)
+{
+    QHash<QString, Matter> matters;
+    for (const Row message : messages) {
+        Matter &matter = matters[keyOf(message, "REF")];
+        if (message.text("KIND") == "query") {
+            matter.query = message;
+        } else if (message.text("KIND") == "voucher") {
+            matter.vouchers[foldKey(message.text("SERIAL_NO"))] = message;
+        } else {
+            if (!matter.notice.exists())
+                matter.detained = message.toDateTime("RECEIVEDDT");
+            matter.notice = message;
+        }
+    }
+    return matters;
 }
 
 // The manifests that these messages name, or have named before customs corrected them.
@@ -127,12 +134,13 @@ void TVexo_common::renewGovtStatus(const MessageType &type, const Where &message
     Transaction transaction(Connection::instance(), Transaction::PartOfAnother);
     // Locked before the rest is read: who answers another query about one of them at this moment has to be heard, too.
     const Rows manifests = lockRows("M_CM", which, "UMR, SID, STATUS");
-    const QHash<QString, Signs> signs = signsOf(Connection::instance().read(
-        QString(whatWasSaid).arg(which.clause()), which.values(), {"M_GQUERY", "M_DN", "M_DNDTL", "M_RV"}));
+    const Rows said = Connection::instance().read(
+        QString(whatWasSaid).arg(which.clause()), which.values(), {"M_GQUERY", "M_DN", "M_DNDTL", "M_RV"});
+    const QHash<QString, Signs> signs = signsOf(said, mattersOf(said));
     QMap<int, QVariantList> changed; // by their new status
     for (const Row manifest : manifests) {
-        const auto [off, on] = signs.value(keyOf(manifest, "UMR"));
-        const int status = manifest.toInt("STATUS"), now = shown((status & ~off) | on);
+        const auto [decided, on] = signs.value(keyOf(manifest, "UMR"));
+        const int status = manifest.toInt("STATUS"), now = shown((status & ~decided) | on);
         if (now != status)
             changed[now] << manifest.value("UMR");
     }

@@ -58,10 +58,12 @@ std::vector<Received> answeredBy(const MessageKey &message, const Row &header)
     } else if (message.type == "EMCM01" || message.type == "EMMT01" || message.type == "EMQR01") {
         const Rows references =
             message.type == "EMQR01" ? selectRows("M_QR", message.where()) : answeredReferences(message, header.toInt("VERSION"));
+        QMap<QString, QVariantList> answers; // by what they answer
         for (const Row reference : references)
-            if (const MessageType *type = answeredType(reference.text("RESPONSE_IND")))
-                answered.push_back({*type,
-                    Where().is(type->party, header.value("SID")).in(type->reference, remindedOf(reference.text("REF_NO")))});
+            answers[reference.text("RESPONSE_IND")] += remindedOf(reference.text("REF_NO"));
+        for (const auto &[indicator, some] : answers.asKeyValueRange())
+            if (const MessageType *type = answeredType(indicator))
+                answered.push_back({*type, Where {{"RID", header.value("SID")}}.in(type->reference, some)});
     }
     return answered;
 }
@@ -98,23 +100,28 @@ QStringList answersTo(const Row &message)
     return answers.split(',');
 }
 
-// What is left without an answer is open again, and its manifest tells so.
-void changeAnswers(const MessageType &type, const Where &messages, const std::function<void(QStringList &)> &change)
+// What has an answer is replied; what is left without one is open again. Its manifest tells so.
+void changeAnswers(const MessageType &type, const Where &which, const std::function<void(QStringList &)> &change)
 {
-    QList<MessageKey> changed;
-    for (const Row message : lockRows(type.table, messages)) {
+    QList<MessageKey> messages;
+    QMap<QString, QList<MessageKey>> alike; // by what answers them from now on
+    for (const Row message : lockRows(type.table, which)) {
         QStringList answers = answersTo(message);
         change(answers);
-        Fields fields {{"ACKSENT", answers.join(',')}};
-        if (*type.indicator)
-            fields << qMakePair("STATUS", (message.toInt("STATUS") & ~esReplied) | (answers.isEmpty() ? 0 : esReplied));
-        if (answers.isEmpty() && message.has("RESP_UID"))
-            fields << qMakePair("RESP_UID", QVariant());
-        changed << MessageKey::of(type.code, message);
-        updateData(type.table, fields, changed.last().where());
+        messages << MessageKey::of(type.code, message);
+        alike[answers.join(',')] << messages.last();
     }
-    if (*type.indicator && !changed.isEmpty())
-        TVexo_common::renewGovtStatus(type, MessageKey::anyOf(changed));
+    for (const auto &[answers, some] : alike.asKeyValueRange()) {
+        const bool open = answers.isEmpty();
+        Fields fields {{"ACKSENT", answers}};
+        if (open && Catalogue::instance().table(type.table).has("RESP_UID"))
+            fields << qMakePair("RESP_UID", QVariant());
+        updateData(type.table, fields, MessageKey::anyOf(some));
+        if (*type.indicator) // notices and vouchers are acknowledged, not replied to
+            changeStatus(type.table, open ? 0 : esReplied, open ? esReplied : 0, MessageKey::anyOf(some));
+    }
+    if (*type.indicator && !messages.isEmpty())
+        TVexo_common::renewGovtStatus(type, MessageKey::anyOf(messages));
 }
 
 // An interchange answers nothing that came after it was signed.
@@ -148,11 +155,13 @@ void takeBackAnswers(const MessageKey &message, const Row &entry)
         refused = selectRows("MSG_LOG", message.inLog().compare("UR", "<=", entry.value("UR"))).values("ICR");
     }
     const Where answered =
-        Where().is("RID", entry.value("SID")).raw("',' || ACKSENT || ',' LIKE ?", {"%," + entry.text("ICR") + ",%"});
+        Where {{"RID", entry.value("SID")}}.raw("',' || ACKSENT || ',' LIKE ?", {"%," + entry.text("ICR") + ",%"});
+    const auto takeBack = [&](QStringList &answers) {
+        answers.removeIf([&](const QString &one) { return refused.contains(one); });
+    };
     for (const MessageType &type : messageTypes())
         if (!type.outgoing)
-            changeAnswers(type, answered,
-                [&](QStringList &answers) { answers.removeIf([&](const QString &one) { return refused.contains(one); }); });
+            changeAnswers(type, answered, takeBack);
 }
 
 // What is asked in other words now, or about another manifest, hasn't been answered yet. Who has an answer ready looks at it again.

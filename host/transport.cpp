@@ -184,8 +184,8 @@ QString takeAnswer(const Record &record)
     if (before == answer.code)
         return texts("ANSWERED_BEFORE");
     const MessageKey message = MessageKey::ofLog(entry);
-    const bool accepted = answer.status == gsACK, latest = isLatest(message, entry),
-               arrives = before == "UD" && accepted && latest;
+    const bool accepted = answer.status == gsACK, latest = isLatest(message, entry);
+    const bool arrives = before == "UD" && accepted && latest;
     if (!before.isEmpty() && !arrives)
         throw texts.error("ANSWERED_OTHERWISE", entry.text("ICR"), before, answer.code);
 
@@ -247,23 +247,33 @@ void dropCorrected(const Record &message)
         deleteData(table->name, corrected);
 }
 
-// When it came, behind all that came under its reference: the newest holds. A correction, or a voucher, needn't repeat which
-// manifest it is about. What it adds to a notice is detained from then on.
+// The last moment that a time may mean: some files name it by the day only, or by the minute.
+QDateTime endOf(const QDateTime &time)
+{
+    const QTime clock = time.time();
+    return time.addSecs(clock == QTime(0, 0) ? 24 * 60 * 60 - 1 : clock.second() == 0 ? 59 : 0);
+}
+
+// When it came, behind all that came under its reference: the newest holds. What the file says itself counts, but of two that name
+// the same day the second one came later. A correction, or a voucher, needn't repeat which manifest it is about. What it adds to a
+// notice is detained from then on.
 void complete(const MessageType &type, Record &record)
 {
-    QDateTime now = CurrentDT();
+    const QDateTime named = record.value("RECEIVEDDT").toDateTime();
+    QDateTime came = named.isValid() ? named : CurrentDT();
     const Where same = Where().is(type.party, record.value(type.party)).is(type.reference, record.value(type.reference));
     for (const char *code : {type.code, type.partner}) {
         if (!*code)
             continue;
-        for (const Row before : selectRows(messageType(code).table, same, "RECEIVEDDT DESC, ICR DESC")) {
-            now = qMax(now, before.toDateTime("RECEIVEDDT").addSecs(1));
+        for (const Row row : selectRows(messageType(code).table, same, "RECEIVEDDT DESC, ICR DESC")) {
+            const QDateTime before = row.toDateTime("RECEIVEDDT");
+            if (!named.isValid() || (named <= before && before <= endOf(named)))
+                came = qMax(came, before.addSecs(1));
             if (record.table->has("UMR") && !record.has("UMR"))
-                record.set("UMR", before.value("UMR"));
+                record.set("UMR", row.value("UMR"));
         }
     }
-    if (!record.has("RECEIVEDDT"))
-        record.set("RECEIVEDDT", now);
+    record.set("RECEIVEDDT", came);
     if (record.table->name != "M_DN")
         return;
     const bool isNew = countRows("M_DN", same) == 0;

@@ -250,6 +250,25 @@ TEST_F(Transport, AManifestTellsWhatCustomsWantOfItInWhateverOrderTheyWrite)
     EXPECT_EQ(status("M_CM", {{"UMR", "A1"}}), esDetained);
 }
 
+// Some files name the day only, or the minute.
+TEST_F(Transport, WhatCustomsWriteAtOneTimeHoldsInTheOrderInWhichItComes)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", acknowledged}});
+    const QString notice = "M_DN\n RID S1\n ICR %1\n DN_REFNO %2\n RECEIVEDDT %2\n UMR A1\n M_DNDTL\n  SERIALNO %1\n",
+                  voucher = "M_RV\n RID S1\n ICR %1\n DN_REFNO %2\n RECEIVEDDT %2\n SERIAL_NO R1\n RELEASE_TYPE T\n";
+    for (const char *time : {"2026/05/14", "2026/05/14 09:30"}) {
+        for (const char *table : {"M_DN", "M_DNDTL", "M_RV"})
+            deleteData(table, {});
+        EXPECT_TRUE(receive(notice.arg("G1", time) + voucher.arg("G2", time)));
+        EXPECT_EQ(status("M_CM"), esReleased) << time;
+        EXPECT_TRUE(receive(notice.arg("G3", time)));
+        EXPECT_EQ(status("M_CM"), esDetained | esReleased) << time;
+    }
+    EXPECT_TRUE(receive(notice.arg("G4", "D1").replace("DT D1", "DT 2026/05/15")));
+    EXPECT_TRUE(receive(notice.arg("G5", "D1").replace("DT D1", "DT 2026/05/14").replace("A1", "A2"))); // it was held up
+    EXPECT_EQ(selectRows("M_DN", {{"DN_REFNO", "D1"}}, "RECEIVEDDT").values("ICR"), QVariantList({"G5", "G4"}));
+}
+
 TEST_F(Transport, CustomsGoOnWithWhatLiesInTheArchive)
 {
     insertRows("M_CM", {"UMR", "SID", "STATUS"}, {{"A1", "S1", acknowledged}, {"A2", "S1", acknowledged}});

@@ -356,6 +356,19 @@ TEST_F(ExplorerTest, AMessageIsMarkedAsReplied)
     explorer.markReplied(false);
     EXPECT_EQ(selectRow("M_MD", {}).toInt("STATUS"), 0x103);
 
+    insertRows("M_MD", {"RID", "ICR", "DEMAND_NO", "RECEIVEDDT", "STATUS", "ACKSENT"}, // customs have corrected it twice
+        {{"R", "2", "D2", CurrentDT().addDays(-2), esReplied, "I1"}, {"R", "3", "D2", CurrentDT().addDays(-1), 0, ""},
+            {"R", "4", "D2", CurrentDT(), 0, ""}});
+    const auto mark = [&](bool replied) {
+        deleteData("M_MD", {{"ICR", "1"}});
+        explorer.refresh();
+        explorer.findChild<MessageGrid *>()->select({{"EMMD01", {"R", "4"}}});
+        explorer.markReplied(replied);
+        return selectRows("M_MD", Where().raw("STATUS >= 4096")).values("ICR");
+    };
+    EXPECT_EQ(mark(true), QVariantList({"2", "3", "4"}));
+    EXPECT_EQ(mark(false), QVariantList({"2"}));
+
     deleteData("M_MD", {}); // archived while its menu stood open
     explorer.markReplied(true);
     EXPECT_TRUE(answers.messages().last().contains("has been deleted"));

@@ -59,13 +59,18 @@ void TfrmOpenVexoMsg::markReplied(bool replied)
         return refresh();
     }
     const MessageType &type = ::messageType(messageType());
-    const MessageKey message = MessageKey::of(type.code, headers.first());
-    const QString name = messageName(type.code, headers.first(), true);
+    const Row &question = headers.first();
+    const QString name = messageName(type.code, question, true);
+    // Customs correct a question by another one under its reference. Those before it go along, but for what we have answered by a
+    // message.
+    const Where earlier = Where {{"RID", question.value("RID")}, {"ACKSENT", {}}}
+                              .is(type.reference, question.value(type.reference))
+                              .compare("RECEIVEDDT", "<", question.value("RECEIVEDDT"));
+    const Where which = Where().anyOf({MessageKey::of(type.code, question).where(), earlier});
     action({texts, replied ? "SYS_SET_REPLIED" : "SYS_SET_NOT_REPLIED", {name}}, [&](Transaction &) {
-        TVexo_common::ChangeStatus(
-            type.table, replied ? esReplied : SetGenStatus(gsPrepared, 0), replied ? 0 : esReplied, message.where());
-        updateData(type.table, {{"ACKSENT", {}}}, message.where()); // whatever becomes of what was sent
-        TVexo_common::renewGovtStatus(type, message.where());
+        TVexo_common::ChangeStatus(type.table, replied ? esReplied : SetGenStatus(gsPrepared, 0), replied ? 0 : esReplied, which);
+        updateData(type.table, {{"ACKSENT", {}}}, which); // whatever becomes of what was sent
+        TVexo_common::renewGovtStatus(type, which);
     });
     refresh();
 }

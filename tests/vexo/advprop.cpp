@@ -111,6 +111,7 @@ TEST_F(ExplorerTest, AnotherVersionMarksAnew)
 {
     insertData("M_CM", {{"UMR", "A"}, {"VERSION", 1}, {"STATEMENT", "1"}});
     insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"A", 1, "ONE"}, {"A", 2, "TWO"}});
+    insertData("M_QRYDTL", {{"UMR", "A"}, {"QUERY_REF_NO", "Q1"}, {"QUERY_ITEMNO", 1}, {"RESPONSE", "Nine"}});
     const MessageKey message {"EMCM01", {"A"}};
     const auto choose = [&](int version) {
         TfrmAdvProp properties(message, message.header(), nullptr);
@@ -122,6 +123,7 @@ TEST_F(ExplorerTest, AnotherVersionMarksAnew)
         return marked;
     };
     EXPECT_EQ(choose(2), "4:"); // only the user says that customs have it
+    EXPECT_EQ(countRows("M_QRYDTL_HISTORY"), 0); // an answer that was begun is still to be given
     updateData("M_MASTER", {{"MASTER_REF", "OTHER"}}, {{"MASTER_ID", 1}});
     common.renewAmendments(message.header(), 4);
     EXPECT_EQ(selectRows("M_MASTER", {{"AMEND", true}}).values("MASTER_REF"), QVariantList({"OTHER"}));

@@ -313,6 +313,7 @@ void TfrmAdvProp::turnManifest()
     const bool turns = function != aVexo_common->functionOf(m_header);
     if (version > 1 && ((turns && function == 4) || IsGeneralStatus(gsACK, m_status)) && !TVexo_common::isSentKept(now)) {
         copyMessages({m_type.table, m_message.where()}, {}, {.version = version - 1});
+        deleteData("M_QRYDTL_HISTORY", m_message.where().is("VERSION", version - 1)); // they go out with the next version
         TVexo_common::clearAmendments(m_message.where());
     }
     if (!turns)

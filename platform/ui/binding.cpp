@@ -159,8 +159,8 @@ void Binding::flush()
     if (isDate || !m_rules.fits(text())) {
         reveal(m_control);
         m_control->setFocus();
-        if (auto *line = qobject_cast<QLineEdit *>(m_control); line && !isDate)
-            line->selectAll(); // "30" replaces "24,5", and doesn't make 24530 of it
+        if (auto *line = qobject_cast<QLineEdit *>(m_control)) // half a date goes on, "30" replaces "24,5"
+            isDate ? line->end(false) : line->selectAll();
         throw userError(isDate ? "NO_DATE" : "NO_NUMBER", text());
     }
     m_data->setText(m_spec.column, "0");

@@ -3,7 +3,7 @@
 
 namespace {
 
-// Which interchange answers it, since customs may refuse that one yet: one that they have acknowledged, or else the last one.
+// Which interchange answers it, if customs may refuse that one yet: the last one, unless they have acknowledged any.
 void noteReplies(const MessageType &type)
 {
     const QString sent = QStringLiteral(
@@ -12,7 +12,8 @@ void noteReplies(const MessageType &type)
         " UNION ALL SELECT * FROM MSG_LOG WHERE MSG_ID = 'EMMT01'"
         " AND REF_NO IN (SELECT CAST(ID AS CITEXT) FROM DELTA_REF R WHERE R.REF_NO = %1.%2)");
     Connection::instance().run(
-        QStringLiteral("UPDATE %1 SET ACKSENT = (SELECT S.ICR FROM (%3) S WHERE S.SID = %1.RID AND S.TXMISSIONDT IS NOT NULL"
+        QStringLiteral("UPDATE %1 SET ACKSENT = (SELECT CASE S.RESPONSE_TYPE WHEN 'ACK' THEN NULL ELSE S.ICR END FROM (%3) S"
+                       " WHERE S.SID = %1.RID AND S.TXMISSIONDT IS NOT NULL"
                        " AND COALESCE(S.RESPONSE_TYPE, '') IN ('', 'ACK') AND S.UR > COALESCE((SELECT MIN(G.UR) FROM MSG_LOG G"
                        " WHERE G.SID = 'GOVERNMENT' AND G.RID = %1.RID AND G.ICR = %1.ICR), 0)"
                        " ORDER BY COALESCE(S.RESPONSE_TYPE, '') DESC, S.UR DESC LIMIT 1)"

@@ -91,10 +91,13 @@ TEST_F(Installation, AnUpgradeKnowsWhichAnswersStand)
     setUpDatabase();
     const QDateTime asked(QDate(2026, 1, 2), {}), answered = asked.addDays(1), askedAgain = asked.addDays(2);
     insertRows("M_GQUERY", {"RID", "ICR", "QUERY_REF_NO", "UMR", "STATUS", "RECEIVEDDT"},
-        {{"S1", "G1", "Q1", "A1", esReplied, asked}, {"S1", "G2", "Q1", "A2", esReplied, askedAgain}});
+        {{"S1", "G1", "Q1", "A1", esReplied, asked}, {"S1", "G2", "Q1", "A2", esReplied, askedAgain},
+            {"S1", "G3", "Q3", "A1", esReplied, asked}});
     insertRows("MSG_LOG", {"SID", "RID", "MSG_ID", "REF_NO", "ICR", "TXMISSIONDT", "RESPONSE_TYPE"},
         {{"GOVERNMENT", "S1", "EMQU01", "Q1", "G1", QVariant(), QVariant()},
-            {"S1", QVariant(), "EMQR01", "Q1", "I1", answered, "ACK"},
+            {"S1", QVariant(), "EMQR01", "Q1", "I1", answered, QVariant()},
+            {"S1", QVariant(), "EMQR01", "Q3", "I3", answered, "ACK"},
+            {"S1", QVariant(), "EMQR01", "Q3", "I4", answered, QVariant()},
             {"GOVERNMENT", "S1", "EMQU01", "Q1", "G2", QVariant(), QVariant()}});
     insertData(
         "M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"UMR", "A1"}, {"RESPONSE_IND", "Q"}, {"STATUS", 3}, {"MODIFIEDDT", answered}});
@@ -102,6 +105,7 @@ TEST_F(Installation, AnUpgradeKnowsWhichAnswersStand)
     setUpDatabase();
     EXPECT_EQ(selectRow("M_GQUERY", {{"ICR", "G1"}}).text("ACKSENT"), "I1");
     EXPECT_EQ(selectRow("M_GQUERY", {{"ICR", "G2"}}).text("ACKSENT"), "");
+    EXPECT_EQ(selectRow("M_GQUERY", {{"ICR", "G3"}}).text("ACKSENT"), ""); // nobody can refuse it any more
     const Row response = selectRow("M_QR", {{"REF_NO", "Q1"}});
     EXPECT_EQ(response.text("UMR"), "A2");
     EXPECT_EQ(response.toInt("STATUS"), 1); // to be looked at again

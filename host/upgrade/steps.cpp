@@ -3,7 +3,7 @@
 
 #include <iterator>
 
-// A folder remembers how many of them it has gone through: what folders have yet to learn stands behind all that were ever shipped.
+// A folder remembers how many of them it has gone through: a new one goes to the end, and none is ever taken out.
 static constexpr void (*steps[])() {
     nameCharacterSets,
     renewAmendments,

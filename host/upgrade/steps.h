@@ -1,5 +1,5 @@
-// What a folder of an earlier version lacks beside tables, columns and seed rows, which setUpDatabase() brings by itself. Each step has
-// a file of its own; steps.cpp tells their order.
+// What a folder of an earlier version lacks beside tables, columns and seed rows, which setUpDatabase() brings by itself. Each step
+// has a file of its own; steps.cpp tells their order.
 #pragma once
 
 int upgradeSteps(); // how many there are

@@ -73,8 +73,8 @@ void reopen(const Where &response)
 {
     const int completed = SetGenStatus(gsCompleted, 0);
     changeStatus("M_QR", 0, completed, Where(response).raw("(STATUS & 12) = 4")); // signed, not sent
-    changeStatus(
-        "M_QR", 0, 0xFF & ~SetGenStatus(gsPrepared, 0), Where(response).raw("(STATUS & 10) <> 0 AND (STATUS & 12) <> 4"));
+    changeStatus("M_QR", 0, 0xFF & ~SetGenStatus(gsPrepared, 0),
+        Where(response).raw("(STATUS & 10) <> 0 AND (STATUS & 12) <> 4")); // validated or sent
 }
 
 // Answers in words go out once, with the interchange that they were signed for. Until version 1.0 nobody noted which. The response

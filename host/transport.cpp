@@ -79,37 +79,38 @@ void send(const Row &entry, const QDir &folder)
 
 // ---------------------------------------------------------------- receiving
 
-struct Answer
+// What customs say of an interchange of ours. "Answers" are what we say to their questions.
+struct Verdict
 {
     const char *code, *text;
     TGenStatus status;
     bool validated; // the user need not look at the message before he sends it again
 };
-constexpr Answer answers[] {
+constexpr Verdict verdicts[] {
     {"ACK", "ACKNOWLEDGED", gsACK, false},
     {"SE", "SYNTAX_ERROR", gsSE, true},
     {"AE", "APPLICATION_ERROR", gsAE, false},
     {"UD", "NOT_DELIVERED", gsUndelivered, true},
 };
 
-const Answer &answerOf(const QString &code)
+const Verdict &verdictOf(const QString &code)
 {
-    for (const Answer &answer : answers)
-        if (code == QLatin1String(answer.code))
-            return answer;
+    for (const Verdict &verdict : verdicts)
+        if (code == QLatin1String(verdict.code))
+            return verdict;
     throw texts.error("RESPONSE_TYPE", code);
 }
 
-// Has the message been signed again since? Then the answer speaks of what is history.
+// Has the message been signed again since? Then the verdict speaks of what is history.
 bool isLatest(const MessageKey &message, const Row &entry)
 {
     return countRows("MSG_LOG", message.inLog().compare("UR", ">", entry.value("UR")).isNot("ICR", "")) == 0;
 }
 
-void refuse(const MessageKey &message, const Answer &answer)
+void refuse(const MessageKey &message, const Verdict &verdict)
 {
-    const int ready = SetGenStatus(gsPrepared, answer.validated ? SetGenStatus(gsCompleted, 0) : 0);
-    changeStatus(messageType(message.type).table, SetGenStatus(answer.status, ready), generalStatus, message.where());
+    const int ready = SetGenStatus(gsPrepared, verdict.validated ? SetGenStatus(gsCompleted, 0) : 0);
+    changeStatus(messageType(message.type).table, SetGenStatus(verdict.status, ready), generalStatus, message.where());
 }
 
 // An acknowledgement is kept in any case, with what customs say in it or without: reports list it by its version. A refusal has none.
@@ -163,8 +164,8 @@ void takeArrival(const MessageKey &message, const Row &header, const Row &entry)
     TVexo_common::recordTransmission(message);
 }
 
-// The row of the log that customs answer.
-Row answeredEntry(const Record &record)
+// The row of the log that customs speak of.
+Row entryOf(const Record &record)
 {
     const QString company = record.value("SID").toString(), reference = record.value("ICR").toString();
     const Row entry = selectRow("MSG_LOG", {{"SID", company}, {"ICR", reference}});
@@ -176,26 +177,26 @@ Row answeredEntry(const Record &record)
     return entry;
 }
 
-QString takeAnswer(const Record &record)
+QString takeVerdict(const Record &record)
 {
-    const Answer &answer = answerOf(record.value("RESPONSE_TYPE").toString());
-    const Row entry = answeredEntry(record);
+    const Verdict &verdict = verdictOf(record.value("RESPONSE_TYPE").toString());
+    const Row entry = entryOf(record);
     const QString before = entry.text("RESPONSE_TYPE");
-    if (before == answer.code)
+    if (before == verdict.code)
         return texts("ANSWERED_BEFORE");
     const MessageKey message = MessageKey::ofLog(entry);
-    const bool accepted = answer.status == gsACK, latest = isLatest(message, entry);
+    const bool accepted = verdict.status == gsACK, latest = isLatest(message, entry);
     const bool arrives = before == "UD" && accepted && latest;
     if (!before.isEmpty() && !arrives)
-        throw texts.error("ANSWERED_OTHERWISE", entry.text("ICR"), before, answer.code);
+        throw texts.error("ANSWERED_OTHERWISE", entry.text("ICR"), before, verdict.code);
 
     const QDateTime when = record.has("RESPONSE_DATE") ? record.value("RESPONSE_DATE").toDateTime() : CurrentDT();
-    updateData("MSG_LOG", {{"RESPONSE_TYPE", answer.code}, {"RESPONSE_DATE", when}}, {{"UR", entry.value("UR")}});
+    updateData("MSG_LOG", {{"RESPONSE_TYPE", verdict.code}, {"RESPONSE_DATE", when}}, {{"UR", entry.value("UR")}});
     const Row header = message.header();
     keepAcknowledgement(record, entry, header, when);
     if (!accepted)
         takeBackAnswers(message, entry);
-    const QString outcome = texts(answer.text, message.type, nameOf(message));
+    const QString outcome = texts(verdict.text, message.type, nameOf(message));
     if (arrives && header.exists())
         takeArrival(message, header, entry);
     else if (!latest || !IsGeneralStatus(gsSent, header.toInt("STATUS")))
@@ -203,7 +204,7 @@ QString takeAnswer(const Record &record)
     else if (accepted)
         TVexo_common::recordTransmission(message);
     else
-        refuse(message, answer);
+        refuse(message, verdict);
     return outcome;
 }
 
@@ -348,7 +349,7 @@ QString take(const Record &record)
     if (!record.fault.isEmpty())
         throw Error(record.fault);
     if (record.table->name == "MSG_LOG")
-        return takeAnswer(record);
+        return takeVerdict(record);
     if (const MessageType *type = receivedType(record))
         return takeMessage(*type, record);
     throw texts.error("NO_MESSAGE", record.table->name);

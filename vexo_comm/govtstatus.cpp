@@ -1,7 +1,5 @@
 // What customs want of a manifest ("Query outstanding", "Detained") follows from all that they have said about it and what was
 // answered, in whatever order it came: signsOf() has the rules, shown() says what a user sees of it.
-#include "platform/data/archive.h"
-#include "platform/data/messagerows.h"
 #include "vexo_comm/vexo_common.h"
 
 namespace {
@@ -147,25 +145,4 @@ void TVexo_common::renewGovtStatus(const MessageType &type, const Where &message
     for (const auto &[status, some] : changed.asKeyValueRange())
         updateData("M_CM", {{"STATUS", status}}, Where().in("UMR", some));
     transaction.commit();
-}
-
-void TVexo_common::restoreRelated(const MessageType &type, const QList<QVariantList> &references)
-{
-    for (const char *code : {type.code, type.partner}) {
-        if (!*code)
-            continue;
-        const QString table = messageType(code).table;
-        const Where missing = Where()
-                                  .in({"RID", type.reference}, references)
-                                  .raw("NOT EXISTS (SELECT 1 FROM " + table + " H WHERE H.RID = A.RID AND H.ICR = A.ICR)");
-        QList<MessageKey> messages;
-        for (const Row row : Connection::instance().read(
-                 "SELECT RID, ICR FROM ARCHIVE." + table + " A" + missing.clause(), missing.values(), {table}))
-            messages << MessageKey::of(code, row);
-        if (messages.isEmpty())
-            continue;
-        const Where which = MessageKey::anyOf(messages);
-        copyMessages({table, which}, {.archive = Archive::name}, {});
-        updateData(table, {{"RESTOREDDT", CurrentDT()}}, which);
-    }
 }

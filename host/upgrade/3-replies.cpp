@@ -24,6 +24,7 @@ void noteReplies(const MessageType &type)
 }
 
 // A response that is ready may answer what customs have changed since, and be about another manifest: its user looks at it again.
+// Not so where its answers name an interchange: who notes that has heeded such changes.
 void renewResponses(const MessageType &type)
 {
     const Where responses {{"RESPONSE_IND", type.indicator}};
@@ -31,7 +32,8 @@ void renewResponses(const MessageType &type)
         QStringLiteral("FROM %1 Q WHERE Q.RID = M_QR.SID AND Q.%2 = M_QR.REF_NO").arg(type.table, type.reference);
     TVexo_common::ChangeStatus("M_QR", 0, SetGenStatus(gsCompleted, 0),
         Where(responses).raw("(STATUS & 12) = 0 AND EXISTS (SELECT 1 " + asked // neither signed nor sent
-            + " AND Q.RECEIVEDDT > COALESCE(M_QR.MODIFIEDDT, M_QR.CREATEDDT))"));
+            + " AND Q.RECEIVEDDT > COALESCE(M_QR.MODIFIEDDT, M_QR.CREATEDDT)) AND NOT EXISTS"
+              " (SELECT 1 FROM M_QRDTL A WHERE A.REF_NO = M_QR.REF_NO AND A.SID = M_QR.SID AND A.ICR <> '')"));
     if (!Catalogue::instance().table(type.table).has("UMR"))
         return;
     const Where ours = Where(responses).raw("UMR IN (SELECT Q.UMR " + asked + ")");

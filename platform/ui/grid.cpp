@@ -577,8 +577,10 @@ void Grid::mouseReleaseEvent(QMouseEvent *event)
 // Tab goes to the next cell that can be typed into; without one this is the present cell.
 QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
-    if (action != MoveNext && action != MovePrevious)
-        return m_model->editable ? QTableView::moveCursor(action, modifiers) : RowsView::moveCursor(action, modifiers);
+    if (action != MoveNext && action != MovePrevious) {
+        const bool isTypedInto = m_model->index(0, firstColumn()).flags() & Qt::ItemIsEditable;
+        return isTypedInto ? QTableView::moveCursor(action, modifiers) : RowsView::moveCursor(action, modifiers);
+    }
     const int columns = m_model->columnCount(), cells = columns * m_model->rowCount(), step = action == MoveNext ? 1 : -1;
     for (int at = currentIndex().row() * columns + currentIndex().column() + step; at >= 0 && at < cells; at += step)
         if (const QModelIndex cell = m_model->index(at / columns, at % columns);

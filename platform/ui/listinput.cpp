@@ -62,8 +62,8 @@ int ListInput::lineOf(const QString &typed) const
         const int fit = shown && code == word ? 0
             : shown && code.startsWith(word)  ? 1
             : name == word                    ? 2 // "United States" has islands, too
-            : isCode                          ? (code == "gb" && word == "uk" ? 3 : none) // "ja" may be meant for Japan
-            : name.startsWith(word)           ? 3
+            : isCode && word.size() == 2      ? (code == "gb" && word == "uk" ? 3 : none) // "ja" may be meant for Japan
+            : name.startsWith(word)           ? (isCode ? wholeWord : 3) // "new" for one of several dollars
             : name.contains(whole)            ? wholeWord
             : name.contains(begun)            ? wholeWord + 1
                                               : none;

@@ -108,11 +108,13 @@ TEST_F(RemarksTest, BillsThatWereTakenBack)
 
 TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
 {
-    for (const char *query : {"Q1", "Q2"})
+    for (const char *query : {"Q1", "Q2"}) {
+        insertData("M_GQUERY", {{"RID", "S"}, {"ICR", query}, {"QUERY_REF_NO", query}, {"STATUS", 0}});
         for (int item = 1; item <= 3; ++item)
             insertData("M_GQRMKS",
                 {{"RID", "S"}, {"QUERY_REF_NO", query}, {"QUERY_ITEMNO", item},
                     {"REMARKS", QStringLiteral("What of %1?").arg(item)}});
+    }
     insertData("M_CM", {{"UMR", "A1"}, {"SID", "S"}});
     const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S"}});
     insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S"}, {"RESPONSE_IND", "Q"}});
@@ -148,5 +150,8 @@ TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
         refer("Q2");
         EXPECT_EQ(remarks(one.type),
             "Query Q1: 2 of 3 questions answered.|Query Q1: " + changed + "|Query Q2: 0 of 3 questions answered.");
+        updateData("M_GQUERY", {{"STATUS", esReplied}}, {{"ICR", "Q1"}}); // the next version names it, too
+        EXPECT_EQ(remarks(one.type), "0 of 3 questions answered.");
+        updateData("M_GQUERY", {{"STATUS", 0}}, {{"ICR", "Q1"}});
     }
 }

@@ -2,6 +2,7 @@
 #include "commkit/guard.h"
 #include "commkit/progress.h"
 #include "platform/data/messagerows.h"
+#include "platform/service/commands.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo_comm/action.h"
 
@@ -236,6 +237,8 @@ bool deleteForGood(const QVariantList &URs)
     return action(log, [&](Transaction &) {
         for (const auto &[type, keys] : takeOut(URs, log, true).asKeyValueRange()) // what lies in its list again stays there
             deleteMessages({messageType(type).table, MessageKey::anyOf(keys).is("DELETED", 1)});
+        // Nobody has to sign them any more.
+        deleteData("IMPORT_Q", Where {{"STATUS", importUnsigned}}.raw("UMR NOT IN (SELECT UMR FROM M_CM)"));
     });
 }
 

@@ -69,12 +69,28 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
 
 void ListPage::load(const NodePath &node)
 {
-    m_node = node;
+    const bool isOther = std::exchange(m_node, node) != node;
     search();
+    if (const int record = std::exchange(m_left, 0))
+        standAt(record);
+    else if (isOther)
+        m_rows.first();
+}
+
+// On the record, or on the one that took its place.
+void ListPage::standAt(int record)
+{
+    if (!m_rows.isActive() || m_rows.locate({m_key}, {record}))
+        return;
+    int place = 0;
+    while (place < m_rows.recordCount() - 1 && m_rows.toInt(m_key, place) < record)
+        ++place;
+    m_rows.setRecNo(place);
 }
 
 void ListPage::search()
 {
+    const QString before = m_rows.isActive() ? m_rows.text(m_key) : QString();
     const Table &table = Catalogue::instance().table(m_table);
     const Where rows =
         m_spec.where ? m_spec.where(m_editor, m_node) : recordRow(m_editor.message(), table.name, m_node.records());
@@ -90,6 +106,8 @@ void ListPage::search()
         m_grid->setRows(
             &m_rows, m_spec.columns, [this](const char *key) { return m_editor.title(key); },
             [this](const QString &list) { return m_editor.codes(list); });
+        if (m_rows.text(m_key) != before) // a search has begun or ended
+            m_rows.locate({m_key}, {before});
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);
     }

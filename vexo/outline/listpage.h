@@ -21,6 +21,7 @@ public:
     void open(); // the current row
     bool open(const QString &key); // the row with this key, in its dialog
     void goTo(const QString &key); // marks that row; a search that hides it ends
+    void comeFrom(int record) { m_left = record; } // which the user has left: the next load() stands on it
 
 private:
     void remove();
@@ -28,6 +29,7 @@ private:
     void showCommands(); // those that need a row
     bool showSaved(const std::optional<QString> &key); // reads the rows again and goes to that one; false when there is none
     void endSearch(const QString &key); // shows all rows, and goes to that one
+    void standAt(int record);
 
     ManifestEditor &m_outline;
     const ListSpec &m_spec;
@@ -35,6 +37,7 @@ private:
     const QByteArray m_table;
     const QString m_key; // column that tells its rows apart
     NodePath m_node;
+    int m_left = 0; // the record
     DataSet m_rows;
     Grid *m_grid;
     SearchBox *m_search;

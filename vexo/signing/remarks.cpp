@@ -119,7 +119,8 @@ bool isResponse(const Messages &messages)
     return QLatin1String(typeOf(messages).code) == QLatin1String("EMQR01");
 }
 
-// Those that each message answers: a response has one, which it is called by.
+// Those that each message answers: a response has one, which it is called by. A manifest names what it answers with each version
+// anew, also what is done.
 QList<QStringList> queriesOf(const Messages &messages)
 {
     QList<QStringList> queries;
@@ -129,7 +130,9 @@ QList<QStringList> queriesOf(const Messages &messages)
         return queries;
     }
     const MessageType &type = typeOf(messages);
-    const Rows references = selectRows(type.tableOf("REF"), anyOf(messages).is("RESPONSE_IND", "Q"), "REF_NO");
+    const QString open =
+        QStringLiteral("EXISTS (SELECT 1 FROM M_GQUERY WHERE QUERY_REF_NO = REF_NO AND (STATUS & %1) = 0)").arg(esReplied);
+    const Rows references = selectRows(type.tableOf("REF"), anyOf(messages).is("RESPONSE_IND", "Q").raw(open), "REF_NO");
     const RowIndex index(references, {type.key});
     for (const Message &message : messages) {
         queries << QStringList();

@@ -343,9 +343,14 @@ bool RecordPage::save()
 void RecordPage::cancel()
 {
     for (const DetailSpec &detail : m_spec.details) {
-        if (*detail.entry)
-            m_form->setText(detail.entry, {});
+        Grid &grid = *m_form->grid(detail.grid);
+        const bool isMarked = grid.selectionModel()->hasSelection();
         rowsOf(detail).cancelBatch();
+        if (!*detail.entry)
+            continue;
+        m_form->setText(detail.entry, {});
+        if (!isMarked) // Delete asks nothing in a plain list
+            grid.clearSelection();
     }
     m_rows.cancelBatch();
     for (Form *form : QList {m_form} + m_details)

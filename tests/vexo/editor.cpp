@@ -623,6 +623,24 @@ TEST_F(EditorTest, TheNextDeletionTakesTheNextRow)
     EXPECT_EQ(countRows("M_CNTNR"), 0);
 }
 
+// Though he hasn't come through the list, or has found the record by a search.
+TEST_F(EditorTest, AListStandsWhereItsUserComesFrom)
+{
+    const auto bill = [&] { return page<ListPage>().rows().toInt("MASTER_ID"); };
+    openCargoManifest("U")->moveTo({Master, 2});
+    acceptNextDialog();
+    EXPECT_TRUE(frmCargoManifest->deleteRecord());
+    EXPECT_EQ(bill(), 3);
+    page<ListPage>().rows().first();
+    page<ListPage>().findChild<QLineEdit *>("edtSMRef")->setText("XAB");
+    page<ListPage>().search();
+    EXPECT_EQ(page<ListPage>().rows().recordCount(), 1);
+    page<ListPage>().open();
+    frmCargoManifest->moveTo(bills);
+    EXPECT_EQ(page<ListPage>().rows().recordCount(), 2);
+    EXPECT_EQ(bill(), 3);
+}
+
 TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
 {
     insertRows("M_CNTNR", {"UMR", "CNTNR_NO"}, {{"U", "USED"}, {"U", "FOR LATER"}});
@@ -1243,6 +1261,7 @@ TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)
 
     const MessageAnswers answers {mrOk};
     frmCargoManifest->moveTo({ReferenceDetails});
+    EXPECT_EQ(page<ListPage>().rows().text("REF_NO"), "Q9"); // where the user comes from
     page<ListPage>().grid().selectAll();
     page<ListPage>().findChild<QAction *>("actnRefDetailDelete")->trigger();
     EXPECT_EQ(answers.messages(), QStringList("Delete references D1, Q9 with your responses?"));

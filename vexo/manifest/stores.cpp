@@ -217,7 +217,8 @@ void StoresPage::load(const NodePath &)
     m_storedDeclared = header.toBool(m_kind == Held ? "STORE_HELD_DECLARE" : "STORE_LOAD_DECLARE");
     m_declared->setChecked(m_storedDeclared);
     Rows stores = selectRows("M_STRDTL", m_editor.message().where());
-    if (!m_editor.isReadOnly() && (offerRemoval(stores) || !isArranged(stores))) {
+    const bool isNumbered = !m_editor.isReadOnly() && (offerRemoval(stores) || !isArranged(stores)); // anew, in the same order
+    if (isNumbered) {
         arrange();
         stores = selectRows("M_STRDTL", m_editor.message().where());
     }
@@ -227,7 +228,10 @@ void StoresPage::load(const NodePath &)
         for (const int at : shown.find({commodity->spec.letter, status()}))
             own << stores.at(at);
         const Where where = m_editor.message().where().is("CLASS", commodity->spec.letter).is("GOOD_STATUS", status());
+        const int place = commodity->rows.isActive() ? commodity->rows.recNo() : 0;
         commodity->rows.open("M_STRDTL", where, own);
+        if (isNumbered)
+            commodity->rows.setRecNo(qMin(place, int(own.size()) - 1));
         const GridModel &model = commodity->grid->model();
         for (int i = 0; i < model.columnCount(); ++i)
             if (const char *column = model.column(i).column; model.column(i).spare)

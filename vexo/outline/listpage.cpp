@@ -71,19 +71,19 @@ void ListPage::load(const NodePath &node)
 {
     const bool isOther = std::exchange(m_node, node) != node;
     search();
-    if (const int record = std::exchange(m_left, 0))
-        standAt(record);
+    if (const QString left = std::exchange(m_left, {}); !left.isEmpty())
+        standOn(left);
     else if (isOther)
         m_rows.first();
 }
 
-// On the record, or on the one that took its place.
-void ListPage::standAt(int record)
+// On that row, or on the record that took its place.
+void ListPage::standOn(const QString &key)
 {
-    if (!m_rows.isActive() || m_rows.locate({m_key}, {record}))
+    if (!m_rows.isActive() || m_rows.locate({m_key}, {key}) || m_level < 0)
         return;
     int place = 0;
-    while (place < m_rows.recordCount() - 1 && m_rows.toInt(m_key, place) < record)
+    while (place < m_rows.recordCount() - 1 && m_rows.toInt(m_key, place) < key.toInt())
         ++place;
     m_rows.setRecNo(place);
 }

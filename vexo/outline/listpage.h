@@ -21,7 +21,8 @@ public:
     void open(); // the current row
     bool open(const QString &key); // the row with this key, in its dialog
     void goTo(const QString &key); // marks that row; a search that hides it ends
-    void comeFrom(int record) { m_left = record; } // which the user has left: the next load() stands on it
+    // The record that the user leaves, by its number and its name in the outline: the next load() stands on it.
+    void comeFrom(int number, const QString &name) { m_left = m_level < 0 ? name : QString::number(number); }
 
 private:
     void remove();
@@ -29,7 +30,7 @@ private:
     void showCommands(); // those that need a row
     bool showSaved(const std::optional<QString> &key); // reads the rows again and goes to that one; false when there is none
     void endSearch(const QString &key); // shows all rows, and goes to that one
-    void standAt(int record);
+    void standOn(const QString &key);
 
     ManifestEditor &m_outline;
     const ListSpec &m_spec;
@@ -37,7 +38,7 @@ private:
     const QByteArray m_table;
     const QString m_key; // column that tells its rows apart
     NodePath m_node;
-    int m_left = 0; // the record
+    QString m_left; // key of a record
     DataSet m_rows;
     Grid *m_grid;
     SearchBox *m_search;

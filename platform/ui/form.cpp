@@ -367,8 +367,11 @@ void Form::setCaption(const QString &control, const QString &caption)
 
 void Form::enter(const QString &control, const QString &text)
 {
-    if (Binding *binding = cell(control).binding)
-        binding->enter(text);
+    Binding *binding = cell(control).binding;
+    if (!binding)
+        return;
+    binding->enter(text);
+    point(control, binding->isUnfinished() || control == m_finding);
 }
 
 QWidget *Form::control(const QString &name) const

@@ -147,6 +147,9 @@ TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
             continue;
         }
         EXPECT_EQ(remarks(one.type), "2 of 3 questions answered.|" + changed);
+        updateData(one.table, {{"OUTDATED", "Plums"}}, {{"QUERY_ITEMNO", 1}});
+        EXPECT_TRUE(remarks(one.type).endsWith(changed + ". As it stands, it doesn't close the query."));
+        updateData(one.table, {{"OUTDATED", {}}}, {{"QUERY_ITEMNO", 1}});
         refer("Q2");
         EXPECT_EQ(remarks(one.type),
             "Query Q1: 2 of 3 questions answered.|Query Q1: " + changed + "|Query Q2: 0 of 3 questions answered.");

@@ -163,6 +163,7 @@ void lookAtAnswers(Messages &messages)
             const QList<int> asked = itemsOf.find({header.value("SID"), query});
             int answered = 0;
             QStringList changed;
+            bool outdated = false; // an answer that stands there since before customs changed the question
             for (const int at : asked) {
                 const Row item = items.at(at);
                 const Row answer = answers.first(
@@ -170,8 +171,11 @@ void lookAtAnswers(Messages &messages)
                 if (isBlank(answer.text(text)))
                     continue;
                 ++answered;
-                if (const QString question = answer.text("QUESTION"); !question.isEmpty() && question != item.text("REMARKS"))
-                    changed << replies("CAP_ITEM", item.text("QUERY_ITEMNO"));
+                const QString question = answer.text("QUESTION");
+                if (question.isEmpty() || question == item.text("REMARKS"))
+                    continue;
+                changed << replies("CAP_ITEM", item.text("QUERY_ITEMNO"));
+                outdated |= !response && answer.text("OUTDATED") == answer.text(text);
             }
             const auto say = [&](const QString &remark) {
                 remarks << (queries.at(i).size() > 1 ? texts("REMARK_QUERY", query, remark) : remark);
@@ -179,7 +183,7 @@ void lookAtAnswers(Messages &messages)
             if (answered < asked.size())
                 say(replies("CAP_ANSWERED", answered, int(asked.size())));
             if (!changed.isEmpty())
-                say(texts("REMARK_CHANGED", listed(changed)));
+                say(texts(outdated ? "REMARK_OUTDATED" : "REMARK_CHANGED", listed(changed)));
         }
     }
 }

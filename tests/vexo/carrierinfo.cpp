@@ -93,6 +93,17 @@ TEST_F(CarrierInformationTest, ACommandThatLeavesNoFieldEmptiesWhatIsClosed)
     EXPECT_TRUE(stored(4).isNull("VESSEL_NAME"));
 }
 
+TEST_F(CarrierInformationTest, WhatIsTypedBehindADroppedAgentHitsNoOther)
+{
+    window->findChild<QPushButton *>("btbtnAgentAdd")->click();
+    agent().enter("wdbedtAgentName", "B");
+    ASSERT_EQ(window->focusWidget(), agent().control("wdbedtAgentName"));
+    page().cancel();
+    QTest::keyClicks(window->focusWidget(), "C");
+    EXPECT_EQ(agent().text("wdbedtAgentName"), "A");
+    EXPECT_FALSE(page().isChanged());
+}
+
 TEST_F(CarrierInformationTest, ThereAreAtMostNineAgents)
 {
     const MessageAnswers answers;

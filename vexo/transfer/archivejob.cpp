@@ -12,7 +12,7 @@
 namespace {
 
 const Texts texts("vexo_Restore.lng");
-constexpr int many = 250; // a step
+constexpr int many = 250, few = 5; // messages in a step
 
 const Where job {{"NAME", archiveJob}};
 
@@ -39,11 +39,11 @@ Lock takeTurn()
     return Lock::take("_ARCHIVE", 1);
 }
 
-// To its end. SQLite has one writer at a time: only a pause (in milliseconds) after each step gives a turn to those who save.
-ArchiveRun runAll(int pause = 0)
+// To its end.
+ArchiveRun runAll(int atOnce, int pause = 0)
 {
     const Archive archive; // for the whole run
-    ArchiveRun run(many);
+    ArchiveRun run(atOnce);
     while (run.next())
         QThread::msleep(pause);
     return run;
@@ -60,7 +60,7 @@ bool archiveNow(const std::function<void(const QString &line)> &tell)
     const Lock turn = takeTurn();
     if (!turn)
         throw texts.error("SYS_ARCHIVE_RUNNING");
-    const ArchiveRun run = runAll();
+    const ArchiveRun run = runAll(many);
     for (const QString &line : run.results())
         tell(line);
     return run.isComplete();
@@ -82,6 +82,10 @@ void archiveIfDue()
     const Lock turn = takeTurn();
     if (!turn || !isDue()) // another workstation was first
         return;
-    runAll(100);
+    // SQLite has one writer at a time: who saves meanwhile waits for no more than a short step, and gets a turn after each.
+    if (Connection::instance().isServer())
+        runAll(many);
+    else
+        runAll(few, 100);
     updateData("SCHEDULED_JOB", {{"LAST_RUN", CurrentDT()}}, job);
 }

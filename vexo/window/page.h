@@ -91,6 +91,7 @@ private:
     void removeDetail(const DetailSpec &detail);
     void removeAllDetails(const DetailSpec &detail);
     void appendEntry(const DetailSpec &detail);
+    void leaveNewRows();
     void applyReadOnly(bool readOnly) override;
 
     const RecordSpec &m_spec;

@@ -242,8 +242,17 @@ void RecordPage::openDetail(const DetailSpec &detail)
     };
 }
 
+// A new row goes with what was typed into it, and another one takes its place: what is typed next must not hit that.
+void RecordPage::leaveNewRows()
+{
+    for (const DetailSpec &detail : m_spec.details)
+        if (Grid &grid = *m_form->grid(detail.grid); rowsOf(detail).isNew() && grid.isTypedInto())
+            grid.setFocus();
+}
+
 void RecordPage::load(const NodePath &node)
 {
+    leaveNewRows();
     m_numbers = node.records();
     m_ready = false;
     m_facts.header = m_editor.header();
@@ -342,6 +351,7 @@ bool RecordPage::save()
 
 void RecordPage::cancel()
 {
+    leaveNewRows();
     for (const DetailSpec &detail : m_spec.details) {
         Grid &grid = *m_form->grid(detail.grid);
         const bool isMarked = grid.selectionModel()->hasSelection();

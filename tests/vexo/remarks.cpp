@@ -148,8 +148,11 @@ TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
         }
         EXPECT_EQ(remarks(one.type), "2 of 3 questions answered.|" + changed);
         updateData(one.table, {{"OUTDATED", "Plums"}}, {{"QUERY_ITEMNO", 1}});
-        EXPECT_TRUE(remarks(one.type).endsWith(changed + ". As it stands, it doesn't close the query."));
-        updateData(one.table, {{"OUTDATED", {}}}, {{"QUERY_ITEMNO", 1}});
+        EXPECT_TRUE(remarks(one.type).endsWith(changed)); // the other answer is new
+        updateData(one.table, {{"OUTDATED", "Pears"}}, {{"QUERY_ITEMNO", 2}});
+        EXPECT_TRUE(
+            remarks(one.type).endsWith("|The query stays open: what was answered is as it was before customs changed it."));
+        updateData(one.table, {{"OUTDATED", {}}}, {});
         refer("Q2");
         EXPECT_EQ(remarks(one.type),
             "Query Q1: 2 of 3 questions answered.|Query Q1: " + changed + "|Query Q2: 0 of 3 questions answered.");

@@ -235,10 +235,12 @@ bool deleteForGood(const QVariantList &URs)
 {
     LogEntry log {texts, "SYS_DEL_TRASH", {QString()}, "OPERATION", mtError, texts("MSG_STAYS_IN_TRASH")};
     return action(log, [&](Transaction &) {
-        for (const auto &[type, keys] : takeOut(URs, log, true).asKeyValueRange()) // what lies in its list again stays there
+        for (const auto &[type, keys] : takeOut(URs, log, true).asKeyValueRange()) { // what lies in its list again stays there
             deleteMessages({messageType(type).table, MessageKey::anyOf(keys).is("DELETED", 1)});
-        // Nobody has to sign them any more.
-        deleteData("IMPORT_Q", Where {{"STATUS", importUnsigned}}.raw("UMR NOT IN (SELECT UMR FROM M_CM)"));
+            if (type == "EMCM01") // nobody has to sign them any more
+                deleteData(
+                    "IMPORT_Q", MessageKey::anyOf(keys).is("STATUS", importUnsigned).raw("UMR NOT IN (SELECT UMR FROM M_CM)"));
+        }
     });
 }
 

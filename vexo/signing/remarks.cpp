@@ -163,7 +163,7 @@ void lookAtAnswers(Messages &messages)
             const QList<int> asked = itemsOf.find({header.value("SID"), query});
             int answered = 0;
             QStringList changed;
-            bool outdated = false; // an answer that stands there since before customs changed the question
+            bool closes = response; // not by what stands there as it did before customs changed the query
             for (const int at : asked) {
                 const Row item = items.at(at);
                 const Row answer = answers.first(
@@ -171,11 +171,9 @@ void lookAtAnswers(Messages &messages)
                 if (isBlank(answer.text(text)))
                     continue;
                 ++answered;
-                const QString question = answer.text("QUESTION");
-                if (question.isEmpty() || question == item.text("REMARKS"))
-                    continue;
-                changed << replies("CAP_ITEM", item.text("QUERY_ITEMNO"));
-                outdated |= !response && answer.text("OUTDATED") == answer.text(text);
+                closes = closes || answer.text("OUTDATED") != answer.text(text);
+                if (const QString question = answer.text("QUESTION"); !question.isEmpty() && question != item.text("REMARKS"))
+                    changed << replies("CAP_ITEM", item.text("QUERY_ITEMNO"));
             }
             const auto say = [&](const QString &remark) {
                 remarks << (queries.at(i).size() > 1 ? texts("REMARK_QUERY", query, remark) : remark);
@@ -183,7 +181,9 @@ void lookAtAnswers(Messages &messages)
             if (answered < asked.size())
                 say(replies("CAP_ANSWERED", answered, int(asked.size())));
             if (!changed.isEmpty())
-                say(texts(outdated ? "REMARK_OUTDATED" : "REMARK_CHANGED", listed(changed)));
+                say(texts("REMARK_CHANGED", listed(changed)));
+            if (answered && !closes)
+                say(texts("REMARK_OPEN"));
         }
     }
 }

@@ -33,17 +33,17 @@ bool ListInput::showsCode(int line) const
     return m_box.itemText(line).startsWith(m_box.itemData(line).toString() + "  ");
 }
 
-// As long as all codes that the list shows.
+// Two letters, where all codes that the list shows have two.
 bool ListInput::isCode(const QString &word) const
 {
     bool any = false;
-    for (int i = 0; i < m_box.count(); ++i)
+    for (int i = 0; i < m_box.count() && word.size() == 2; ++i)
         if (showsCode(i)) {
             any = true;
-            if (m_box.itemData(i).toString().size() != word.size())
+            if (m_box.itemData(i).toString().size() != 2)
                 return false;
         }
-    return any && word.size() > 1;
+    return any;
 }
 
 int ListInput::lineOf(const QString &typed) const
@@ -62,8 +62,8 @@ int ListInput::lineOf(const QString &typed) const
         const int fit = shown && code == word ? 0
             : shown && code.startsWith(word)  ? 1
             : name == word                    ? 2 // "United States" has islands, too
-            : isCode && word.size() == 2      ? (code == "gb" && word == "uk" ? 3 : none) // "ja" may be meant for Japan
-            : name.startsWith(word)           ? (isCode ? wholeWord : 3) // "new" for one of several dollars
+            : isCode                          ? (code == "gb" && word == "uk" ? 3 : none) // "ja" may be meant for Japan
+            : name.startsWith(word)           ? 3
             : name.contains(whole)            ? wholeWord
             : name.contains(begun)            ? wholeWord + 1
                                               : none;

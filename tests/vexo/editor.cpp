@@ -639,6 +639,16 @@ TEST_F(EditorTest, AListStandsWhereItsUserComesFrom)
     frmCargoManifest->moveTo(bills);
     EXPECT_EQ(page<ListPage>().rows().recordCount(), 2);
     EXPECT_EQ(bill(), 3);
+
+    insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"U", 4, "D"}, {"U", 5, "E"}});
+    BuildManifestTree("U");
+    EXPECT_TRUE(frmCargoManifest->refresh());
+    page<ListPage>().rows().sort("MASTER_ID", true);
+    page<ListPage>().rows().setRecNo(1);
+    page<ListPage>().open();
+    acceptNextDialog();
+    EXPECT_TRUE(frmCargoManifest->deleteRecord());
+    EXPECT_EQ(bill(), 3); // behind 4
 }
 
 TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)
@@ -1260,8 +1270,12 @@ TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)
     EXPECT_EQ(page<ListPage>().rows().text("REMARKS"), "Where?");
 
     const MessageAnswers answers {mrOk};
+    // The list stands where the user comes from.
+    page<ListPage>().open();
+    frmCargoManifest->moveTo(NodePath::of(query));
+    EXPECT_EQ(page<ListPage>().rows().text("QUERY_ITEMNO"), "12");
     frmCargoManifest->moveTo({ReferenceDetails});
-    EXPECT_EQ(page<ListPage>().rows().text("REF_NO"), "Q9"); // where the user comes from
+    EXPECT_EQ(page<ListPage>().rows().text("REF_NO"), "Q9");
     page<ListPage>().grid().selectAll();
     page<ListPage>().findChild<QAction *>("actnRefDetailDelete")->trigger();
     EXPECT_EQ(answers.messages(), QStringList("Delete references D1, Q9 with your responses?"));

@@ -70,8 +70,11 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
 void ListPage::load(const NodePath &node)
 {
     const bool isOther = std::exchange(m_node, node) != node;
+    const QString left = std::exchange(m_left, {});
+    // What stood there already keeps its place by itself, also among rows that the user has sorted.
+    const bool stands = !isOther && !m_isSearched && m_rows.isActive() && m_rows.text(m_key) == left;
     search();
-    if (const QString left = std::exchange(m_left, {}); !left.isEmpty())
+    if (!left.isEmpty() && !stands)
         standOn(left);
     else if (isOther)
         m_rows.first();
@@ -102,7 +105,8 @@ void ListPage::search()
             QStringLiteral("SELECT %1.*%2 FROM (SELECT * FROM %1%3) %1%4%5 ORDER BY %1.%6%2")
                 .arg(table.name, others.columns, rows.clause(), others.tables, wanted.where.clause(), m_key),
             rows.values() + wanted.where.values());
-        m_grid->setEmptyText(wanted.where.isEmpty() ? m_editor.texts(m_spec.hint) : words("CAP_NOTHING_FOUND"));
+        m_isSearched = !wanted.where.isEmpty();
+        m_grid->setEmptyText(!m_isSearched ? m_editor.texts(m_spec.hint) : words("CAP_NOTHING_FOUND"));
         m_grid->setRows(
             &m_rows, m_spec.columns, [this](const char *key) { return m_editor.title(key); },
             [this](const QString &list) { return m_editor.codes(list); });

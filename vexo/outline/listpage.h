@@ -21,8 +21,8 @@ public:
     void open(); // the current row
     bool open(const QString &key); // the row with this key, in its dialog
     void goTo(const QString &key); // marks that row; a search that hides it ends
-    // The record that the user leaves, by its number and its name in the outline: the next load() stands on it.
-    void comeFrom(int number, const QString &name) { m_left = m_level < 0 ? name : QString::number(number); }
+    // The record that the user leaves, by its number and its caption in the outline: the next load() stands on it.
+    void comeFrom(int number, const QString &caption) { m_left = m_level < 0 ? caption : QString::number(number); }
 
 private:
     void remove();
@@ -39,6 +39,7 @@ private:
     const QString m_key; // column that tells its rows apart
     NodePath m_node;
     QString m_left; // key of a record
+    bool m_isSearched = false; // not all rows are shown
     DataSet m_rows;
     Grid *m_grid;
     SearchBox *m_search;

@@ -315,6 +315,8 @@ QVariant OutlineModel::data(const QModelIndex &index, int role) const
     switch (role) {
     case Qt::DisplayRole:
         return m_display(node->path, node->caption);
+    case CaptionRole:
+        return node->caption;
     case Qt::DecorationRole:
         return icon(node->icon == folderIcon ? "folder" : "message");
     case Qt::ToolTipRole:

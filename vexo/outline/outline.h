@@ -15,7 +15,10 @@ class OutlineModel : public QAbstractItemModel
 {
     Q_OBJECT
 public:
-    enum Role { UsersRole = Qt::UserRole }; // who else stands on the node, as "(U1)"
+    enum Role {
+        UsersRole = Qt::UserRole, // who else stands on the node, as "(U1)"
+        CaptionRole // as it is stored
+    };
     // The text that the user reads; a node without one isn't shown.
     using Display = std::function<QString(const NodePath &node, const QString &caption)>;
 

@@ -354,7 +354,7 @@ void RecordPage::cancel()
     leaveNewRows();
     for (const DetailSpec &detail : m_spec.details) {
         Grid &grid = *m_form->grid(detail.grid);
-        const bool isMarked = grid.selectionModel()->hasSelection();
+        const bool isMarked = grid.selectionModel()->hasSelection() && !rowsOf(detail).isNew();
         rowsOf(detail).cancelBatch();
         if (!*detail.entry)
             continue;

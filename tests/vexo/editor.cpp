@@ -649,6 +649,11 @@ TEST_F(EditorTest, AListStandsWhereItsUserComesFrom)
     acceptNextDialog();
     EXPECT_TRUE(frmCargoManifest->deleteRecord());
     EXPECT_EQ(bill(), 3); // behind 4
+    page<ListPage>().rows().first();
+    frmCargoManifest->moveTo({Master, 3}); // in the outline
+    acceptNextDialog();
+    EXPECT_TRUE(frmCargoManifest->deleteRecord());
+    EXPECT_EQ(bill(), 1);
 }
 
 TEST_F(EditorTest, ADeletionTakesOnlyContainersThatItLeftUnused)

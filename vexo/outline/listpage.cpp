@@ -71,8 +71,8 @@ void ListPage::load(const NodePath &node)
 {
     const bool isOther = std::exchange(m_node, node) != node;
     const QString left = std::exchange(m_left, {});
-    // What stood there already keeps its place by itself, also among rows that the user has sorted.
-    const bool stands = !isOther && !m_isSearched && m_rows.isActive() && m_rows.text(m_key) == left;
+    // What was listed already keeps its place by itself, also among rows that the user has sorted.
+    const bool stands = !isOther && !m_isSearched && m_rows.isActive() && m_rows.locate({m_key}, {left});
     search();
     if (!left.isEmpty() && !stands)
         standOn(left);
@@ -80,15 +80,20 @@ void ListPage::load(const NodePath &node)
         m_rows.first();
 }
 
-// On that row, or on the record that took its place.
+// On that row or, where its record is gone, on the one with the next number, else on the last one.
 void ListPage::standOn(const QString &key)
 {
     if (!m_rows.isActive() || m_rows.locate({m_key}, {key}) || m_level < 0)
         return;
-    int place = 0;
-    while (place < m_rows.recordCount() - 1 && m_rows.toInt(m_key, place) < key.toInt())
-        ++place;
-    m_rows.setRecNo(place);
+    int next = -1, last = -1;
+    const auto number = [&](int row) { return m_rows.toInt(m_key, row); };
+    for (int row = 0; row < m_rows.recordCount(); ++row) {
+        if (number(row) > key.toInt() && (next < 0 || number(row) < number(next)))
+            next = row;
+        if (last < 0 || number(row) > number(last))
+            last = row;
+    }
+    m_rows.setRecNo(next < 0 ? last : next);
 }
 
 void ListPage::search()

@@ -183,6 +183,8 @@ void DataSet::show(qint64 wanted)
             const QVariant &left = m_records.at(a).values.at(m_sortField), &right = m_records.at(b).values.at(m_sortField);
             if (m_types.at(m_sortField) == Type::Text)
                 return left.toString().compare(right.toString(), Qt::CaseInsensitive) < 0;
+            if (left.isNull() || right.isNull()) // Qt doesn't compare them: they come first, as empty texts do
+                return !right.isNull();
             return QVariant::compare(left, right) == QPartialOrdering::Less;
         });
     m_current = m_view.isEmpty() ? -1 : qBound(0, before, int(m_view.size()) - 1);

@@ -513,6 +513,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
     } else {
         QTableView::keyPressEvent(event);
     }
+    if (key >= Qt::Key_Home && key <= Qt::Key_PageDown && !selectionModel()->hasSelection()) // there is no other row to go to
+        selectionModel()->select(currentIndex(), QItemSelectionModel::Select | QItemSelectionModel::Rows);
 }
 
 // A click on a title, on the scroll bar or beside the rows leaves an open cell open, and typing goes on in it.

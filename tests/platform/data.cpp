@@ -171,6 +171,18 @@ TEST_F(DataTest, RowsThatAreReadAnewKeepTheirPlace)
     EXPECT_EQ(bills.toInt("CON_ID"), 2);
 }
 
+TEST_F(DataTest, EmptyFieldsStandBeforeTheOthers)
+{
+    insertRows("M_CNTNR", {"UMR", "CNTNR_NO", "VOL_TEU"}, {{"A1", "A", 2}, {"A1", "B", {}}, {"A1", "C", 1}, {"A1", "D", {}}});
+    DataSet containers;
+    containers.open("M_CNTNR", {{"UMR", "A1"}}, "CNTNR_NO");
+    containers.sort("VOL_TEU");
+    QString order;
+    for (int row = 0; row < containers.recordCount(); ++row)
+        order += containers.text("CNTNR_NO", row);
+    EXPECT_EQ(order, "BDCA");
+}
+
 TEST_F(DataTest, WhatCannotBeReleasedNowIsReleasedLater)
 {
     QStringList released;

@@ -1111,6 +1111,10 @@ TEST_F(FormTest, AKeyThatMovesMarksTheRow)
             QTest::keyClick(&grid, one.key, one.with);
             EXPECT_EQ(grid.selectedRows(), typed ? one.markedWhereTyped : one.marked) << typed << one.key << one.with;
         }
+    grid.setCurrentIndex(grid.model().index(0, 0));
+    grid.clearSelection();
+    QTest::keyClick(&grid, Qt::Key_Up); // there is no row to move to
+    EXPECT_TRUE(grid.selectionModel()->hasSelection());
 }
 
 TEST_F(FormTest, ATableStaysSortedUntilItIsTypedInto)

@@ -95,12 +95,17 @@ TEST_F(CarrierInformationTest, ACommandThatLeavesNoFieldEmptiesWhatIsClosed)
 
 TEST_F(CarrierInformationTest, WhatIsTypedBehindADroppedAgentHitsNoOther)
 {
-    window->findChild<QPushButton *>("btbtnAgentAdd")->click();
-    agent().enter("wdbedtAgentName", "B");
-    ASSERT_EQ(window->focusWidget(), agent().control("wdbedtAgentName"));
-    page().cancel();
-    QTest::keyClicks(window->focusWidget(), "C");
-    EXPECT_EQ(agent().text("wdbedtAgentName"), "A");
+    const MessageAnswers answers;
+    const std::function<void()> ways[] {
+        [this] { window->findChild<QPushButton *>("btbtnAgentDelete")->click(); }, [this] { page().cancel(); }};
+    for (const auto &drop : ways) {
+        window->findChild<QPushButton *>("btbtnAgentAdd")->click();
+        agent().enter("wdbedtAgentName", "B");
+        ASSERT_EQ(window->focusWidget(), agent().control("wdbedtAgentName"));
+        drop();
+        QTest::keyClicks(window->focusWidget(), "C");
+        EXPECT_EQ(agent().text("wdbedtAgentName"), "A");
+    }
     EXPECT_FALSE(page().isChanged());
 }
 

@@ -932,18 +932,20 @@ TEST_F(EditorTest, SavedDocumentNumbersLeaveTheKeyboardWhereItWas)
 TEST_F(EditorTest, EachDocumentNumberThatWasTypedIsSaved)
 {
     insertRows("M_CARGO", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID"}, {{"U", 3, 1, 2}, {"U", 3, 1, 3}});
-    MessageAnswers answers {mrOk};
+    const MessageAnswers answers {mrNo, mrOk, mrYes};
     QTimer::singleShot(0, [] {
         auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
         auto *table = dialog->findChild<QTableView *>("grid");
+        auto *all = dialog->findChild<QLineEdit *>("edtAddLicenceNo");
+        QTest::keyClicks(all, "1"); // it was meant for one item
         table->setFocus();
         table->setCurrentIndex(table->model()->index(0, 4));
         for (const char *number : {"1", "2", "3", "4"}) { // one more than there are rows
             QTest::keyClicks(dialog->focusWidget(), number);
             QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
         }
-        QTest::keyClicks(dialog->findChild<QLineEdit *>("edtAddLicenceNo"), "ALL");
         dialog->findChild<QPushButton *>("btbtnSave")->click();
+        QTest::keyClicks(all, "ALL");
         dialog->reject();
     });
     EXPECT_TRUE(updateDocuments({.message = key, .resetToPrepared = [](Transaction &) {}}, false));
@@ -951,6 +953,7 @@ TEST_F(EditorTest, EachDocumentNumberThatWasTypedIsSaved)
     for (const Row document : selectRows("M_SD", key.where(), "CARGO_ID, SD_ID"))
         numbers << document.text("DOC_REF");
     EXPECT_EQ(numbers.join(' '), "1 ALL 2 ALL 3 ALL");
+    EXPECT_EQ(answers.messages().first(), "Add 1 to all items listed (3)?");
 }
 
 TEST_F(EditorTest, AFindingOpensTheCellAtFault)
@@ -1152,6 +1155,8 @@ TEST_F(EditorTest, TheKeyboardStaysWhereItIs)
         editor->findChild<QAction *>("tlbtnOptional")->trigger();
         EXPECT_TRUE(isThere());
     }
+    EXPECT_TRUE(editor->addRecord(1));
+    EXPECT_FALSE(editor->focusWidget()->visibleRegion().isEmpty()); // its first field, far above
 
     editor->validate();
     ASSERT_TRUE(frmLogvmcm);
@@ -1285,6 +1290,7 @@ TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)
     page<ListPage>().findChild<QAction *>("actnRefDetailDelete")->trigger();
     EXPECT_EQ(answers.messages(), QStringList("Delete references D1, Q9 with your responses?"));
     EXPECT_EQ(frmCargoManifest->node(), NodePath {Declaration}); // the section behind them
+    EXPECT_EQ(frmCargoManifest->focusWidget()->objectName(), "VSTree"); // the next key was meant for the list
 }
 
 // ---- Rules that need no window

@@ -304,7 +304,7 @@ TEST_F(ExplorerTest, OpeningHeedsTheMessagesState)
     ASSERT_TRUE(window);
     EXPECT_EQ(selectRow("M_CM", signedOne.where()).toInt("STATUS") & 4, 0);
     EXPECT_EQ(countRows("MSG_LOG"), 0);
-    EXPECT_EQ(openMessage(other), window.data()); // which still shows the first one
+    EXPECT_EQ(openMessage(other), nullptr); // the window still shows the first one
     EXPECT_TRUE(answers.messages().last().contains("working on another"));
     closeMessageWindows();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

@@ -39,6 +39,7 @@ TEST_F(PortsPage, ChoosesPortsForAllLanguagesOrNoneAtAll)
 {
     auto *code = page->findChild<QLineEdit *>("edtPortCode");
     code->insert("*S*");
+    EXPECT_EQ(page->findChild<CheckList *>("wdbgrdPort")->currentRow(), 1); // Space ticks CNSHA
     page->findChild<QPushButton *>("btbtnSelectAll")->click(); // CNSHA and SGSIN
     page->findChild<CheckList *>("wdbgrdPort")->item(0)->setCheckState(Qt::Unchecked); // HKHKG, by a statement of its own
     refuse("UPDATE", "PORT", "NEW.PORT = 'HKHKG'");

@@ -100,10 +100,17 @@ public:
 private:
     void narrow()
     {
-        for (int i = 0; i < m_ports.size(); ++i)
-            m_list->item(i)->setHidden(!matchesPattern(m_ports[i].text("PORT"), edtPortCode->text().trimmed())
+        QListWidgetItem *first = nullptr;
+        for (int i = 0; i < m_ports.size(); ++i) {
+            QListWidgetItem *port = m_list->item(i);
+            port->setHidden(!matchesPattern(m_ports[i].text("PORT"), edtPortCode->text().trimmed())
                 || !matchesPattern(m_ports[i].text("LOCATION"), edtLocation->text().trimmed()));
+            if (!first && !port->isHidden())
+                first = port;
+        }
         m_list->doItemsLayout(); // else all that appear are painted once in the same place
+        if (const QListWidgetItem *current = m_list->currentItem(); !current || current->isHidden())
+            m_list->setCurrentItem(first); // Space ticks it
     }
     void tickShown(Qt::CheckState state)
     {

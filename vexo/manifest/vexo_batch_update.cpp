@@ -238,7 +238,7 @@ public:
     bool hasSaved() const { return m_saved; }
     void reject() override
     {
-        if (mayDrop(m_table->rowCount() && !isBlank(edtAddLicenceNo->text())))
+        if ((!m_table->rowCount() || askToAdd()) && mayDrop())
             QDialog::reject();
     }
 
@@ -249,8 +249,8 @@ private:
     bool add();
     void change();
     bool save();
-    bool addAndSave(); // a number that is still to be added counts as added
-    bool mayDrop(bool isAdding = false); // asks about what isn't saved yet
+    bool askToAdd(); // what was typed for all items, and not added yet; false: the user wants to go on here
+    bool mayDrop(); // asks about what isn't saved yet
     bool hasItems() const;
 
     const DialogContext &m_manifest;
@@ -325,7 +325,7 @@ TfrmBatchUpdateLic::TfrmBatchUpdateLic(const DialogContext &manifest, bool amend
 
     auto *buttons = new QDialogButtonBox;
     // Always open: a number that is still being typed reaches the table when the button takes the focus.
-    buttons->addButton(button("btbtnSave", [this] { addAndSave(); }), QDialogButtonBox::ActionRole);
+    buttons->addButton(button("btbtnSave", [this] { askToAdd() && save(); }), QDialogButtonBox::ActionRole);
     buttons->addButton(button("btbtnClose", [this] { close(); }), QDialogButtonBox::ActionRole);
     layout->addWidget(buttons);
     applyCaptions(this);
@@ -417,19 +417,28 @@ bool TfrmBatchUpdateLic::save()
     return true;
 }
 
-bool TfrmBatchUpdateLic::addAndSave()
+// It may have been meant for one item, and stand in its cell by now. A search leaves it where it is: it may be meant for what will
+// be found.
+bool TfrmBatchUpdateLic::askToAdd()
 {
-    return (isBlank(edtAddLicenceNo->text()) || add()) && save();
+    const QString number = strip(edtAddLicenceNo->text());
+    if (number.isEmpty())
+        return true;
+    if (!hasItems())
+        return false;
+    const int answer = MessageDlgC(texts("MSG_ASK_ADD", number, m_table->rowCount()), mtConfirmation, mbYesNoCancel);
+    if (answer == mrNo)
+        edtAddLicenceNo->clear();
+    return answer == mrYes ? add() : answer == mrNo;
 }
 
-// A search leaves a number that is still to be added where it is: it may be meant for what will be found.
-bool TfrmBatchUpdateLic::mayDrop(bool isAdding)
+bool TfrmBatchUpdateLic::mayDrop()
 {
     closeCell();
-    if (!isAdding && !m_table->isChanged())
+    if (!m_table->isChanged())
         return true;
     const int answer = MessageDlgC(texts("MSG_ASK_SAVE"), mtConfirmation, mbYesNoCancel);
-    return answer == mrYes ? (isAdding ? addAndSave() : save()) : answer == mrNo;
+    return answer == mrYes ? save() : answer == mrNo;
 }
 
 }

@@ -306,7 +306,10 @@ void ManifestEditor::reload()
         for (int row = 0; row < m_outline->rowCount() && node.section() <= m_node.section(); ++row)
             node = m_outline->path(m_outline->index(row, 0));
     if (node != m_node) {
+        const bool isAround = node.holds(m_node);
         enter(node, true);
+        if (!isAround || !qobject_cast<ListPage *>(page())) // the next key was meant for what is gone
+            VSTree->setFocus();
     } else {
         moveUser({}, m_node); // whoever was first may have left
         loadPage(true);

@@ -82,8 +82,10 @@ bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
 
 MessageWindow *openMessage(const MessageKey &message)
 {
-    if (IsMsgAlreadyOpen(message.type, message))
-        return openWindow(message.type);
+    if (IsMsgAlreadyOpen(message.type, message)) {
+        MessageWindow *window = openWindow(message.type);
+        return window && window->message() == message ? window : nullptr;
+    }
 
     const MessageType &type = messageType(message.type);
     MessageState state = MessageState::now(message, true);

@@ -203,8 +203,11 @@ void RecordPage::removeDetail(const DetailSpec &detail)
     const bool isPlain = *detail.entry;
     if (isPlain && !grid.selectionModel()->hasSelection())
         return;
-    if (removeSelected(grid, detail.what, [&](int row) { return isPlain || isEmptyRow(details, detail, row); }))
+    if (removeSelected(grid, detail.what, [&](int row) { return isPlain || isEmptyRow(details, detail, row); })) {
         m_rows.touch();
+        if (grid.isTypedInto()) // its field shows another row now
+            grid.setFocus();
+    }
     if (isPlain)
         grid.clearSelection();
 }
@@ -387,6 +390,7 @@ void RecordPage::applyReadOnly(bool readOnly)
 void RecordPage::focusFirst()
 {
     m_form->focusFirst();
+    reveal(m_editor.focusWidget()); // the page may still stand where another record was left
 }
 
 // A plain list is numbered anew by each save: what was typed names its rows. A row that isn't saved yet may have the number of

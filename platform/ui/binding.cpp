@@ -78,6 +78,7 @@ void Binding::load()
     m_rules = rulesOf(m_spec, isOpen() ? m_data : nullptr);
     m_input.setRules(m_rules);
     const QString text = stored();
+    const bool wasCutOff = m_input.isCutOff();
     if (const qint64 row = isOpen() ? m_data->bookmark() : 0; std::exchange(m_row, row) != row) {
         m_input.forgetEdits(); // undoing must not bring back what was typed into another row
         m_held = text;
@@ -86,7 +87,7 @@ void Binding::load()
     const bool was = std::exchange(m_unfinished, isOpen() && !m_data->unfinished(m_spec.column).isEmpty());
     if (text != m_stored || !m_input.isTyping())
         show(text);
-    if (was != m_unfinished) // what is wrong with the field belongs to its row
+    if (was != m_unfinished || wasCutOff != m_input.isCutOff()) // what is wrong with the field belongs to its row
         emit left(!m_unfinished);
     applyReadOnly();
 }
@@ -213,6 +214,6 @@ bool Binding::eventFilter(QObject *, QEvent *event)
         load();
     else if (isFree() && m_rules.isNumber() && !m_unfinished && !m_input.isTyping())
         m_input.show(text());
-    emit left(!m_unfinished);
+    emit left(!m_unfinished && !m_input.isCutOff());
     return false;
 }

@@ -32,7 +32,7 @@ public:
 
 signals:
     void edited(); // by the user; the field has the new value already
-    void left(bool isValue); // by the user, or half-typed text was replaced; false: what the control shows can't be stored
+    void left(bool isValue); // by the user, or half-typed text was replaced; false: it can't be stored, or its end was cut off
     void exceeded(); // by the user, who typed more than the field takes: the control shows all of it once more
 
 protected:

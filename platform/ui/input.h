@@ -26,6 +26,7 @@ public:
     virtual bool isRewritten() const { return false; } // "12." and "26/1/5" read otherwise once they are stored
     virtual void catchUp() { } // with a text that a completer has finished
     virtual void forgetEdits() { } // what was typed until now can't be undone any more
+    virtual bool isCutOff() const { return false; } // the user had typed more, and has left it so
 
 signals:
     void typed(const QString &text); // by the user

@@ -1,16 +1,22 @@
 #include "platform/ui/typedtext.h"
 #include "platform/data/value.h"
 
-QDate dateFromText(const QString &text)
+static int fullYear(int year)
+{
+    return year < 50 ? year + 2000 : year < 100 ? year + 1900 : year;
+}
+
+QDate dateFromText(const QString &text, const QDate &today)
 {
     static const QRegularExpression form("^\\s*(\\d{4}|\\d{2})([/.-]?)(\\d{1,2})\\2(\\d{1,2})\\s*$");
     const auto match = form.match(text);
     if (!match.hasMatch() || (match.captured(2).isEmpty() && strip(text).size() != 8))
         return {};
-    int year = match.captured(1).toInt();
-    if (year < 100)
-        year += year < 50 ? 2000 : 1900;
-    return QDate(year, match.captured(3).toInt(), match.captured(4).toInt());
+    const int first = match.captured(1).toInt(), month = match.captured(3).toInt(), last = match.captured(4).toInt();
+    const QDate date(fullYear(first), month, last);
+    const bool hasShortYear = match.capturedLength(1) == 2 && match.capturedLength(4) == 2;
+    const QDate dayFirst = hasShortYear ? QDate(fullYear(last), month, first) : QDate();
+    return dayFirst.isValid() && qAbs(today.daysTo(dayFirst)) < qAbs(today.daysTo(date)) ? QDate() : date;
 }
 
 QTime timeFromText(const QString &text)
@@ -102,16 +108,28 @@ QString LineRules::ungrouped(const QString &text) const
 bool LineRules::isUnclear(const QString &text) const
 {
     static const QRegularExpression commas("^[+-]?[\\d.]*,[\\d.,]*$"), points("^[+-]?[1-9]\\d{0,2}(\\.\\d{3})+(\\.\\d{0,2})?$");
-    return !fits(text) && (commas.match(text).hasMatch() || (points.match(text).hasMatch() && fits(QString(text).remove('.'))));
+    static const QRegularExpression zeros("^[+-]?\\d[\\d.,]*[oO][\\d.,oO]*$"); // as letters
+    return !fits(text)
+        && (commas.match(text).hasMatch() || zeros.match(text).hasMatch()
+            || (points.match(text).hasMatch() && fits(QString(text).remove('.'))));
 }
 
-// "12.5" is 12, never 125: a refused point takes along what is typed behind it. With "1.250,00" it comes back. A pasted "1.250 kg"
-// isn't 1: only decimals go with their point.
+// "6p50" is neither 650 nor 6050: a key beside that of a digit was hit. Only the next digit tells, for "650kg" is 650. Blanks
+// and "'" group thousands.
+static bool missesDigit(const QString &text, const QString &typed)
+{
+    static const QRegularExpression digits("^\\d+$");
+    static const QRegularExpression form("\\d.*[^\\d\\s.,'\u2019].*\\d");
+    return digits.match(typed).hasMatch() && form.match(text).hasMatch();
+}
+
+// "12.5" is 12, never 125: a refused point takes along what is typed behind it. With "1.250,00" it comes back, as a refused
+// letter does with the next digit. A pasted "1.250 kg" isn't 1: only decimals go with their point.
 TypedLine LineRules::withoutPoint(TypedLine line, int from) const
 {
     static const QRegularExpression decimals("^\\.\\d*$");
     const QString cut = std::exchange(line.cut, {}), whole = QString(line.text).insert(from, cut);
-    if (isUnclear(whole)) {
+    if (isUnclear(whole) || missesDigit(whole, line.text.mid(from, line.caret - from))) {
         line.text = whole;
         line.caret += int(cut.size());
         return line;
@@ -142,7 +160,7 @@ TypedLine LineRules::taken(const QString &before, TypedLine line) const
         line.cut.clear();
     if (isNumber())
         line = withoutPoint(line, from);
-    if (isUnclear(line.text))
+    if (isUnclear(line.text) || (isNumber() && missesDigit(line.text, piece)))
         return line;
 
     const bool foreign = ascii && std::any_of(piece.begin(), piece.end(), [](QChar c) { return c.unicode() > 127; });
@@ -150,9 +168,11 @@ TypedLine LineRules::taken(const QString &before, TypedLine line) const
         || (!fits(line.text) && (!piece.isEmpty() || fits(before))); // of a stored one that doesn't fit, digits can be deleted
     if (refused || line.text != typed) {
         static const QRegularExpression digits("^\\d+$");
-        const bool whole = !line.cut.isEmpty() && !fits("0."), tooMany = isNumber() && digits.match(piece).hasMatch();
+        const bool whole = line.cut.startsWith('.') && !fits("0."), tooMany = isNumber() && digits.match(piece).hasMatch();
         line.refusal = whole ? "NO_DECIMALS" : tooMany ? "TOO_MANY_DIGITS" : "NOT_TAKEN";
     }
+    if (refused && isNumber() && piece.size() == 1 && from == old.size() && missesDigit(typed.left(from + 1) + '0', "0"))
+        line.cut = piece; // comes back with the next digit
     if (refused)
         return {before, from < old.size() ? -1 : from, line.cut, line.refusal};
     if (exceeds(line.text, before)) {

@@ -5,8 +5,9 @@
 #include <QDateTime>
 #include <QRegularExpression>
 
-// Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date.
-QDate dateFromText(const QString &text);
+// Years of two digits count from 1950; separators may be "/", "-", "." or none. Invalid when it isn't a date, or one that was
+// rather written day first: "25.12.26" at the end of 2026.
+QDate dateFromText(const QString &text, const QDate &today = QDate::currentDate());
 QTime timeFromText(const QString &text); // "7:05", "19:05" or "07:05PM"
 // Without null characters and halves of others, which no database takes, and without the marks for the direction of writing,
 // for places where words may break and the like, which come along from other programs and nobody sees.
@@ -25,14 +26,15 @@ struct TypedLine
 {
     QString text;
     int caret = 0; // -1: where it was before, with what was selected
-    QString cut; // a point that a number has just refused at the caret, with what was typed behind it
+    QString cut; // a point or a letter that a number has just refused at the caret, with what was typed behind it
     const char *refusal = nullptr; // the text that says why not all was taken
 };
 
 // What a line takes. `before` is what it held until now.
 //
 // A comma may group a number's thousands or stand for its point, and where decimals don't fit, a point may group thousands, too.
-// So "1,250" is 1250, while "24,5", "12.345,60" and, for a whole number, "1.250" stay as they were typed and are no values.
+// So "1,250" is 1250, while "24,5", "12.345,60" and, for a whole number, "1.250" stay as they were typed and are no values. A
+// letter between digits may stand for one of them: "650kg" is 650, while "6o50" and "6p50" stay, too.
 struct LineRules
 {
     int limit = 0; // in characters; 0 = none

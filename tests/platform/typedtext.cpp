@@ -63,6 +63,8 @@ TEST(TypedText, ANumberIsNeverAnotherOneThanWasTyped)
         {"9(9)v99", "24,5", "24,5", ""}, {"9(9)v99", "0,125", "0,125", ""}, {"9(9)v99", "-1,250.5", "-1,250.5", "-1250.5"},
         {"9(9)v99", "12.345,60", "12.345,60", ""}, {"9(9)v99", "1.250.000", "1.250.000", ""},
         {"9(2)v99", "1.255", "1.25", "1.25"}, // takes no thousands
+        {"9(6)", "650 kg", "650", "650"}, {"9(6)", "1 250", "1250", "1250"}, {"9(6)", "12o", "12o", ""},
+        {"9(6)", "6p50", "6p50", ""}, {"9(9)v99", "6k.50", "6k.50", ""}, // 60.50?
     };
     for (const Case &one : cases) {
         const LineRules rules {.number = pictureExpression(one.picture)};
@@ -94,6 +96,10 @@ TEST(Dates, ReadAsPeopleWriteThem)
     for (const char *text : {"2026/12/04", "2026-12-4", "20261204", "26/12/4", "2026.12.04"})
         EXPECT_EQ(dateFromText(text), QDate(2026, 12, 4)) << text;
     EXPECT_EQ(dateFromText("50/1/1"), QDate(1950, 1, 1));
+    const QDate today(2026, 12, 25);
+    EXPECT_EQ(dateFromText("26/12/24", today), QDate(2026, 12, 24));
+    EXPECT_FALSE(dateFromText("24.12.26", today).isValid()); // not 2024
+    EXPECT_EQ(dateFromText("2024.12.26", today), QDate(2024, 12, 26));
     for (const char *text : {"", "2026/13/01", "04/12/2026", "2026/12", "202612"})
         EXPECT_FALSE(dateFromText(text).isValid()) << text;
     for (const auto &[text, time] : {std::pair("7:05", QTime(7, 5)), {"19:05", QTime(19, 5)}, {"07:05 pm", QTime(19, 5)},

@@ -371,7 +371,7 @@ TEST_F(FormTest, ANumberTakesNoLetters)
 {
     auto *version = control<QLineEdit>("wVersion");
     version->selectAll();
-    QTest::keyClicks(version, "1a2.");
+    QTest::keyClicks(version, "12a.");
     EXPECT_EQ(version->text(), "12");
     form.flush();
     EXPECT_EQ(data.toInt("VERSION"), 12);
@@ -398,7 +398,7 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
     constexpr Case cases[] = {
         {"CAR_PKG", "9(6)", 0, "1,250", "1250", "1250"}, {"CAR_PKG", "9(6)", 0, "12.5", "12", "12"},
         {"CAR_PKG", "9(6)", 0, "11,200.5", "!11,200.5", "!11,200.5"}, {"CAR_PKG", "9(6)", 0, "1000000", "100000", ""},
-        {"CAR_PKG", "9(6)", 0, "1a2", "12", ""}, {"CAR_PKG", "9(6)", 0, " 1,250 ", "1250", "1250"},
+        {"CAR_PKG", "9(6)", 0, "1a2", "!1a2", ""}, {"CAR_PKG", "9(6)", 0, " 1,250 ", "1250", "1250"},
         {"CAR_PKG", "9(6)", 0, "-5", "-5", "-5"}, {"CAR_WGT", "9(5)v99", 0, "1.5", "1.5", "1.5"},
         {"CAR_WGT", "9(5)v99", 0, "11,200.5", "11200.5", "11200.5"}, {"CAR_WGT", "9(5)v99", 0, "1.2.3", "1.2", ""},
         {"CAR_WGT", "9(5)v99", 0, "12.345", "!12.345", "!12.345"}, {"CAR_WGT", "", 8, "24,5", "!24,5", "!24,5"},
@@ -662,6 +662,23 @@ TEST_F(FormTest, AFindingPointsAtWhatNamesItsField)
     EXPECT_FALSE(remarks->isPointedAt());
 }
 
+TEST_F(FormTest, AFieldSaysThatAnEndIsMissingUntilTheUserIsInItAgain)
+{
+    auto *reference = control<QLineEdit>("wRefNo"), *port = control<QLineEdit>("wLastPort");
+    const auto *caption = control<QWidget>("lblMR");
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    reference->setFocus();
+    reference->selectAll();
+    QTest::keyClicks(reference, "+86 21 6888 1234");
+    port->setFocus();
+    EXPECT_TRUE(caption->font().bold());
+    EXPECT_NO_THROW(form.flush());
+    reference->setFocus();
+    port->setFocus();
+    EXPECT_FALSE(caption->font().bold());
+}
+
 TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)
 {
     form.setShown("dbmGlobal", false);
@@ -703,6 +720,11 @@ TEST_F(FormTest, ADropDownFindsNamesAsWellAsCodes)
     EXPECT_EQ(data.text("LST_COUNTRY"), "SG");
     QTest::keyClicks(country, "nl"); // a new word
     EXPECT_EQ(data.text("LST_COUNTRY"), "NL");
+    country->setCurrentIndex(-1); // nothing is chosen yet
+    country->showPopup();
+    QTest::keyClick(country->view(), Qt::Key_Down);
+    QTest::keyClick(country->view(), Qt::Key_Return);
+    EXPECT_EQ(country->currentIndex(), 0);
 }
 
 TEST_F(FormTest, ADropDownFindsWhatTheUserSees)

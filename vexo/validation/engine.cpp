@@ -223,6 +223,17 @@ void Run::examine(const BoundLevel &bound, const Record &outer, Node &node)
     apply(bound.after, outer, node, group.position, records);
 }
 
+// Four lines of an address are examined as one: the control of the first that has characters which can't be sent.
+static QString controlAtFault(const Record &record, const Rule &rule)
+{
+    const QString control = rule.focus.formControl, lines = rule.field.text();
+    if (rule.test.kind == Check::Unicode && lines.endsWith("1..4"))
+        for (char line = '1'; line <= '4'; ++line)
+            if (!ChkUnicode(record.text(lines.chopped(4) + line)).isEmpty())
+                return control.chopped(1) + line;
+    return control;
+}
+
 bool Run::apply(const std::vector<BoundRule> &rules, const Record &record, Node &node, const TNodePosData &position, int records)
 {
     bool reported = false;
@@ -246,7 +257,7 @@ bool Run::apply(const std::vector<BoundRule> &rules, const Record &record, Node 
             place.Control = QString(rule.field.text()).section("..", 0, 0);
         if (rule.focus.action != FieldPlace::Page) {
             place.Action = rule.focus.action;
-            place.Focus = {rule.focus.form, rule.focus.formControl};
+            place.Focus = {rule.focus.form, controlAtFault(record, rule)};
         }
         QString text = say(rule.text.key.text(), arguments);
         if (!message.isEmpty())

@@ -1,4 +1,5 @@
 #include "host/answers.h"
+#include "vexo_comm/questions.h"
 #include "vexo_comm/vexo_common.h"
 
 namespace {
@@ -164,47 +165,55 @@ void takeBackAnswers(const MessageKey &message, const Row &entry)
             changeAnswers(type, answered, takeBack);
 }
 
-// What is asked in other words now, or about another manifest, hasn't been answered yet. Who has an answer ready looks at it again.
+namespace {
+
+// The items of a query that customs ask for the first time, or not as they did before.
+QVariantList changedItems(const Record &query, const Where &former)
+{
+    const Rows items = selectRows("M_GQRMKS", former);
+    const RowIndex known(items, {"QUERY_ITEMNO"});
+    QVariantList changed;
+    for (const Record &item : query.children)
+        if (const QVariant number = item.value("QUERY_ITEMNO");
+            questionIn("M_GQRMKS", known.first({number})) != questionIn("M_GQRMKS", item))
+            changed << number;
+    return changed;
+}
+
+// Manifests and empty containers keep what stood there before the question changed, as that doesn't answer it.
+void outdateAnswers(const MessageType &type, const QVariant &company, const QVariant &reference)
+{
+    const QString answers = type.tableOf("QRYDTL"), key = type.key;
+    const Where ours = Where().raw(QStringLiteral("%1 IN (SELECT %1 FROM %2 WHERE SID = ?)").arg(key, type.table), {company});
+    Connection::instance().run("UPDATE " + answers + " SET OUTDATED = RESPONSE WHERE QUERY_REF_NO = ? AND " + ours.sql(),
+        QVariantList {reference} + ours.values());
+    const QString answering = QStringLiteral("%1 IN (SELECT %1 FROM %2 WHERE QUERY_REF_NO = ? AND RESPONSE <> '')");
+    changeStatus(type.table, 0, SetGenStatus(gsCompleted, 0),
+        Where {{"SID", company}}.raw(answering.arg(key, answers), {reference}).raw("(STATUS & 8) = 0")); // not sent
+}
+
+}
+
+// What is asked in other words now, or about something else, hasn't been answered yet. Who has an answer ready looks at it again.
 // What lies in the archive may have said anything.
 void reopenAnswers(const MessageType &type, const Record &question)
 {
-    const QVariant company = question.value("RID"), reference = question.value(type.reference), UMR = question.value("UMR");
+    const QVariant company = question.value("RID"), reference = question.value(type.reference);
     const Where former = Where {{"RID", company}}.is(type.reference, reference);
     const Rows before = selectRows(type.table, former, "RECEIVEDDT DESC, ICR DESC");
-    const bool moves = !before.isEmpty() && question.table->has("UMR") && before[0].value("UMR") != UMR;
-    QVariantList changed; // items
-    if (question.table->name == "M_GQUERY") {
-        const Rows items = selectRows("M_GQRMKS", former);
-        const RowIndex asked(items, {"QUERY_ITEMNO"});
-        for (const Record &item : question.children)
-            if (const QVariant number = item.value("QUERY_ITEMNO");
-                asked.first({number}).text("REMARKS") != item.value("REMARKS").toString())
-                changed << number;
-    } else if (const char *words = question.table->has("OMA_MSG") ? "OMA_MSG" : "REMARKS";
-               before.isEmpty() || before[0].text(words) != question.value(words).toString()) {
-        changed << 0;
-    }
-    if (!moves && changed.isEmpty())
+    const bool isOther = questionIn(type.table, before.first()) != questionIn(type.table, question); // with all its items
+    const QVariantList items = isOther || question.children.empty() ? QVariantList() : changedItems(question, former);
+    if (!isOther && items.isEmpty())
         return;
 
     const Where response {{"REF_NO", reference}, {"SID", company}};
-    if (moves)
-        updateData("M_QR", {{"UMR", UMR}}, Where(response).in("UMR", before.values("UMR")));
-    const bool outdated = updateData(
-        "M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}}, Where(response).in("QUERY_ITEMNO", changed));
-    reopen(outdated || moves ? response : Where(response).raw("(STATUS & 8) = 0")); // what was sent says nothing of a new item
-    if (before.isEmpty()) // a manifest may have come with its answer first
-        return;
-    for (const char *code : {"EMCM01", "EMMT01"}) {
-        const MessageType &type = messageType(code);
-        const QString answers = type.tableOf("QRYDTL"), key = type.key;
-        const Where ours = Where().raw(QStringLiteral("%1 IN (SELECT %1 FROM %2 WHERE SID = ?)").arg(key, type.table), {company});
-        Connection::instance().run("UPDATE " + answers + " SET OUTDATED = RESPONSE WHERE QUERY_REF_NO = ? AND " + ours.sql(),
-            QVariantList {reference} + ours.values());
-        changeStatus(type.table, 0, SetGenStatus(gsCompleted, 0),
-            Where {{"SID", company}}
-                .raw(QStringLiteral("%1 IN (SELECT %1 FROM %2 WHERE QUERY_REF_NO = ? AND RESPONSE <> '')").arg(key, answers),
-                    {reference})
-                .raw("(STATUS & 8) = 0")); // not sent
-    }
+    if (isOther && question.table->has("UMR"))
+        updateData("M_QR", {{"UMR", question.value("UMR")}}, Where(response).in("UMR", before.values("UMR")));
+    const bool isOutdated = updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}},
+        isOther ? response : Where(response).in("QUERY_ITEMNO", items));
+    // What was sent says nothing of a new item.
+    reopen(isOther || isOutdated ? response : Where(response).raw("(STATUS & 8) = 0"));
+    if (!before.isEmpty()) // a manifest may have come with its answer first
+        for (const char *code : {"EMCM01", "EMMT01"})
+            outdateAnswers(messageType(code), company, reference);
 }

@@ -107,10 +107,15 @@ bool isLatest(const MessageKey &message, const Row &entry)
     return countRows("MSG_LOG", message.inLog().compare("UR", ">", entry.value("UR")).isNot("ICR", "")) == 0;
 }
 
-void refuse(const MessageKey &message, const Verdict &verdict)
+void refuse(const MessageKey &message, const Verdict &verdict, const Record &record)
 {
+    const char *table = messageType(message.type).table;
     const int ready = SetGenStatus(gsPrepared, verdict.validated ? SetGenStatus(gsCompleted, 0) : 0);
-    changeStatus(messageType(message.type).table, SetGenStatus(verdict.status, ready), generalStatus, message.where());
+    changeStatus(table, SetGenStatus(verdict.status, ready), generalStatus, message.where());
+    QStringList reasons;
+    for (const Record &receipt : record.children)
+        reasons << receipt.value("ACK_DESC").toString();
+    updateData(table, {{"REFUSAL", reasons.join('\n')}}, message.where());
 }
 
 // An acknowledgement is kept in any case, with what customs say in it or without: reports list it by its version. A refusal has none.
@@ -204,7 +209,7 @@ QString takeVerdict(const Record &record)
     else if (accepted)
         TVexo_common::recordTransmission(message);
     else
-        refuse(message, verdict);
+        refuse(message, verdict, record);
     return outcome;
 }
 

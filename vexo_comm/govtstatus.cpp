@@ -2,6 +2,8 @@
 // answered, in whatever order it came: signsOf() has the rules, shown() says what a user sees of it.
 #include "vexo_comm/vexo_common.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 // What customs have said under one reference: a query, or a notice and its vouchers. They correct each of these by another one, and
@@ -9,6 +11,7 @@ namespace {
 struct Matter
 {
     Row query, notice;
+    QMap<QString, QDateTime> items; // of the notice, by their numbers: when customs have added them
     QMap<QString, Row> vouchers; // by their serial numbers
     QDateTime detained; // when the first notice came
 };
@@ -26,14 +29,27 @@ QString keyOf(const Row &message, const char *reference)
     return foldKey(message.text("SID") + '\t' + message.text(reference));
 }
 
-// A total release covers what the notice had when it came, and all of it where the files have changed places.
+// The item of a notice's row, or the one that a voucher names: customs also write "001" for "1". Either may have none.
+QString itemOf(const Row &message)
+{
+    static const QRegularExpression zeros("^0+");
+    return foldKey(strip(message.text("ITEM"))).remove(zeros);
+}
+
+// A total release covers the item that it names. One that names none covers what the notice had when it came, and all of it where
+// the files have changed places.
 bool isReleased(const Matter &matter)
 {
-    const QDateTime added = matter.notice.toDateTime("ADDEDDT");
-    return std::any_of(matter.vouchers.begin(), matter.vouchers.end(), [&](const Row &voucher) {
-        const QDateTime released = voucher.toDateTime("RECEIVEDDT");
-        return sameText(voucher.text("RELEASE_TYPE"), "T") && (added <= released || released <= matter.detained);
-    });
+    const auto isCovered = [&](const QString &item) {
+        return std::any_of(matter.vouchers.begin(), matter.vouchers.end(), [&](const Row &voucher) {
+            const QDateTime released = voucher.toDateTime("RECEIVEDDT");
+            const bool isTotal = sameText(voucher.text("RELEASE_TYPE"), "T");
+            if (const QString named = itemOf(voucher); !named.isEmpty() && !item.isEmpty())
+                return isTotal && named == item;
+            return isTotal && (matter.items[item] <= released || released <= matter.detained);
+        });
+    };
+    return std::all_of(matter.items.keyBegin(), matter.items.keyEnd(), isCovered);
 }
 
 // The rules. Each message speaks of the manifest that it names itself.
@@ -74,17 +90,18 @@ int shown(int status)
 }
 
 // All that customs have said under each reference under which they have ever named one of these manifests, the oldest first. A
-// notice stands here with the moment at which its last item was added.
+// notice stands here with each of its items, and the moment at which that was added.
 constexpr char whatWasSaid[] = R"(WITH MANIFEST AS (SELECT UMR FROM M_CM%1), MATTER (RID, REF) AS (
     SELECT RID, QUERY_REF_NO FROM M_GQUERY WHERE UMR IN (SELECT UMR FROM MANIFEST)
     UNION SELECT RID, DN_REFNO FROM M_DN WHERE UMR IN (SELECT UMR FROM MANIFEST)
     UNION SELECT RID, DN_REFNO FROM M_RV WHERE UMR IN (SELECT UMR FROM MANIFEST))
-SELECT 'notice' AS KIND, N.RID AS SID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, '' AS SERIAL_NO, '' AS RELEASE_TYPE,
-    (SELECT MAX(ADDEDDT) FROM M_DNDTL I WHERE I.RID = N.RID AND I.DN_REFNO = N.DN_REFNO) AS ADDEDDT
+SELECT 'notice' AS KIND, N.RID AS SID, REF, ICR, N.UMR, RECEIVEDDT, STATUS, DELETED, '' AS SERIAL_NO, '' AS RELEASE_TYPE,
+    SERIALNO AS ITEM, ADDEDDT
     FROM MATTER M JOIN M_DN N ON N.RID = M.RID AND N.DN_REFNO = M.REF
-UNION ALL SELECT 'voucher', V.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, SERIAL_NO, RELEASE_TYPE, NULL
+    LEFT JOIN M_DNDTL I ON I.RID = N.RID AND I.DN_REFNO = N.DN_REFNO
+UNION ALL SELECT 'voucher', V.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, SERIAL_NO, RELEASE_TYPE, DN_SERIAL_NO, NULL
     FROM MATTER M JOIN M_RV V ON V.RID = M.RID AND V.DN_REFNO = M.REF
-UNION ALL SELECT 'query', Q.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, '', '', NULL
+UNION ALL SELECT 'query', Q.RID, REF, ICR, UMR, RECEIVEDDT, STATUS, DELETED, '', '', '', NULL
     FROM MATTER M JOIN M_GQUERY Q ON Q.RID = M.RID AND Q.QUERY_REF_NO = M.REF
 ORDER BY RECEIVEDDT NULLS FIRST, ICR)";
 
@@ -101,6 +118,7 @@ QHash<QString, Matter> mattersOf(const Rows &messages)
             if (!matter.notice.exists())
                 matter.detained = message.toDateTime("RECEIVEDDT");
             matter.notice = message;
+            matter.items[itemOf(message)] = message.toDateTime("ADDEDDT");
         }
     }
     return matters;

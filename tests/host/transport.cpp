@@ -127,8 +127,9 @@ TEST_F(Transport, AQueryStaysOpenUntilItsAnswerIsSent)
     EXPECT_TRUE(receive(query)); // once more
     EXPECT_EQ(status("M_GQUERY"), esReplied);
 
-    EXPECT_TRUE(receive(answer("I1", "SE")));
+    EXPECT_TRUE(receive(answer("I1", "SE") + "  ACK_DESC No such query\n"));
     EXPECT_EQ(status("M_QR"), 67);
+    EXPECT_EQ(selectRow("M_QR", {}).text("REFUSAL"), "No such query");
     EXPECT_EQ(status("M_GQUERY"), 0);
     EXPECT_EQ(status("M_CM"), esQueried);
     EXPECT_EQ(countRows("M_QRDTL", {{"SUBMITTED", true}}), 0);
@@ -224,6 +225,8 @@ TEST_F(Transport, AManifestTellsWhatCustomsWantOfItInWhateverOrderTheyWrite)
         {"query QY20000001 A1,+ QY20000001,query QY20000001 -", esQueried, acknowledged},
         {"notice D1 A1 1,T D1 A1 R1 1,notice D1 A1 2", partly, acknowledged},
         {"notice D1 A1 1,T D1 A1 R1 1,notice D1 A1 2,T D1 A1 R2 2", esReleased, acknowledged},
+        {"notice D1 A1 001,notice D1 A1 002,T D1 A1 R1 2", partly, acknowledged},
+        {"notice D1 A1 001,notice D1 A1 002,T D1 A1 R1 2,T D1 A1 R2 1", esReleased, acknowledged},
     };
     for (const auto &one : cases) {
         for (const char *table :
@@ -365,11 +368,14 @@ TEST_F(Transport, WhatCustomsChangeTakesBackTheValidationOfItsAnswer)
     EXPECT_TRUE(receive(query.arg("G1", "A1", "Boxes")));
     insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"UMR", "A1"}, {"RESPONSE_IND", "Q"}});
     insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"QUERY_ITEMNO", 1}, {"QRY_RESPONSE", "Nine"}});
-    for (const auto &[icr, umr, question, left] :
-        {std::tuple("G3", "A1", "Boxes", 3), {"G4", "A1", "Crates", 1}, {"G5", "A2", "Crates", 1}}) {
+    const char *ofOneBill = "Crates?\n  MASTER_REF BL1"; // the same words
+    for (const auto &[icr, umr, question, left] : {std::tuple("G3", "A1", "Boxes", 3), {"G4", "A1", "Crates", 1},
+             {"G41", "A1", ofOneBill, 1}, {"G5", "A2", ofOneBill, 1}}) {
         updateData("M_QR", {{"STATUS", 3}}, {});
+        updateData("M_QRDTL", {{"SUBMITTED", true}}, {});
         EXPECT_TRUE(receive(query.arg(icr, umr, question)));
         EXPECT_EQ(status("M_QR"), left) << icr;
+        EXPECT_EQ(selectRow("M_QRDTL", {}).toBool("SUBMITTED"), left == 3) << icr;
         EXPECT_EQ(selectRow("M_QR", {}).text("UMR"), umr);
     }
     updateData("M_QR", {{"STATUS", 3}}, {});

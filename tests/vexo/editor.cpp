@@ -1255,9 +1255,9 @@ TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
     EXPECT_EQ(editor->page()->findChild<QPlainTextEdit *>("dbmRemarks")->toPlainText(), "Why not?");
     QTest::keyClicks(answer, " ICE");
     EXPECT_EQ(answer->toPlainText(), "BECAUSE OF ICE");
-    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), "Why?");
+    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), "REMARKS Why?\n");
     EXPECT_TRUE(editor->page()->save());
-    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), "Why not?");
+    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), "REMARKS Why not?\n");
 }
 
 TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)

@@ -249,7 +249,7 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
     insertData("M_ACK_DR", {{"SID", ""}, {"REF_NO", "D1"}, {"STATUS", 7}});
     insertData("M_CI",
         {{"SID", "S"}, {"OCEAN_MODE", true}, {"AIR_MODE", true}, {"TOTALLOCK", true}, {"LOCK_USR", "U2;"},
-            {"STATUS", SetGenStatus(gsSE, 3)}});
+            {"STATUS", SetGenStatus(gsSE, 3)}, {"REFUSAL", "Segment 7"}});
     const struct
     {
         const char *type;
@@ -274,7 +274,7 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         {"EMQU01", 2, "DUE_DATE", day, ""},
         {"EMDR01", 0, "ACK_DATE", " (00:00)", ""},
         {"EMDR01", 0, "STATUS", "Signed", "signed"},
-        {"EMCI01", 0, "STATUS", "Syntax error", "error", "could not be read"},
+        {"EMCI01", 0, "STATUS", "Syntax error", "error", "sign it again.\nSegment 7"},
         {"EMCI01", 0, "OCEAN_MODE", "Ocean, Air", ""},
         {"EMCI01", 0, "LOCK_USR", "", "locked"},
     };

@@ -137,9 +137,9 @@ TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
                 insertData(messageType(one.type).tableOf("REF"), {{owner, one.own}, {"REF_NO", query}, {"RESPONSE_IND", "Q"}});
         };
         refer("Q1");
-        answer(2, "Pears", "What of 2?");
+        answer(2, "Pears", "REMARKS What of 2?\n");
         EXPECT_EQ(remarks(one.type), "1 of 3 questions answered.");
-        answer(1, "Plums", "What was 1?");
+        answer(1, "Plums", "REMARKS What was 1?\n");
         answer(3, response ? "Peaches" : " ", "");
         const QString changed = "Customs have changed what they ask, and the answer is older: Item 1";
         if (response) {
@@ -160,4 +160,14 @@ TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
         EXPECT_EQ(remarks(one.type), "0 of 3 questions answered.");
         updateData("M_GQUERY", {{"STATUS", 0}}, {{"ICR", "Q1"}});
     }
+}
+
+TEST_F(RemarksTest, ItemsThatCustomsAddToANotice)
+{
+    for (const char *item : {"001", "002"})
+        insertData("M_DNDTL", {{"RID", "S"}, {"DN_REFNO", "D1"}, {"SERIALNO", item}});
+    insertData("M_ACK_DR", {{"REF_NO", "D1"}, {"SID", "S"}, {"DN_SERIALS", "001\n"}});
+    EXPECT_TRUE(remarks("EMDR01").contains(": 002. "));
+    updateData("M_ACK_DR", {{"DN_SERIALS", "001\n002\n"}}, {});
+    EXPECT_EQ(remarks("EMDR01"), "");
 }

@@ -343,6 +343,12 @@ TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
     openWindow("EMDR01")->validate();
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("CR_NAME"), "Two Ltd");
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("DN_SERIALS"), "A1\nA2\nA3\nA4\n");
+
+    // What was sent stays as it went out.
+    updateData("M_ACK_DR", {{"STATUS", 15}}, {});
+    writeRecords("M_DNDTL\n RID S1\n DN_REFNO D1\n SERIALNO A5\n");
+    openWindow("EMDR01")->validate();
+    EXPECT_EQ(selectRow("M_ACK_DR", {}).text("DN_SERIALS"), "A1\nA2\nA3\nA4\n");
 }
 
 TEST_F(RepliesTest, AResponseNamesTheManifestThatCustomsNameLast)
@@ -357,6 +363,7 @@ TEST_F(RepliesTest, ACorrectedQuestionIsSeenBeforeItsAnswerIsSigned)
 {
     const QString query = "M_GQUERY\n RID S1\n ICR %1\n QUERY_REF_NO Q1\n UMR A1\n RECEIVEDDT 2026/05/1%1\n";
     writeRecords(query.arg(1) + " M_GQRMKS\n  QUERY_ITEMNO 1\n  REMARKS Bags?\n");
+    showMessage({"EMQU01", {"S1", "1"}});
     openResponse({"EMQU01", {"S1", "1"}});
     MessageWindow *window = openWindow("EMQR01");
     window->findChild<QPlainTextEdit *>("mQryResponse")->setPlainText("Nine");
@@ -364,7 +371,8 @@ TEST_F(RepliesTest, ACorrectedQuestionIsSeenBeforeItsAnswerIsSigned)
     writeRecords(query.arg(2));
     updateData("M_GQRMKS", {{"REMARKS", "Boxes?"}}, {});
     window->validate();
-    EXPECT_EQ(window->findChild<QPlainTextEdit *>("dbmRemarks")->toPlainText(), "Boxes?");
+    for (const MessageWindow *one : {window, openWindow("EMQU01")})
+        EXPECT_EQ(one->findChild<QPlainTextEdit *>("dbmRemarks")->toPlainText(), "Boxes?");
     EXPECT_EQ(window->findChild<QPlainTextEdit *>("mQryResponse")->toPlainText(), "Nine");
 }
 

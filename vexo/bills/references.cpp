@@ -2,6 +2,7 @@
 #include "commkit/captions.h"
 #include "vexo/outline/editor.h"
 #include "vexo/outline/records.h"
+#include "vexo_comm/questions.h"
 
 #include <QVBoxLayout>
 
@@ -126,7 +127,9 @@ QueryItemPage::QueryItemPage(MessageWindow &editor) : EditorPage(editor, "GovQue
 void QueryItemPage::load(const NodePath &node)
 {
     const QString reference = captionOf(m_editor, node.parent()), item = captionOf(m_editor, node);
-    m_item.open("M_GQRMKS", itemsOfQuery(m_editor, node.parent()).is("QUERY_ITEMNO", item.toInt()));
+    const Where query = itemsOfQuery(m_editor, node.parent());
+    m_query = selectRows("M_GQUERY", query, "RECEIVEDDT DESC, ICR DESC").first();
+    m_item.open("M_GQRMKS", Where(query).is("QUERY_ITEMNO", item.toInt()));
     m_response.open(m_editor.message().table("QRYDTL"),
         m_editor.message().where().is("QUERY_REF_NO", reference).is("QUERY_ITEMNO", item.toInt()));
     for (const FieldSpec &field : questionFields)
@@ -141,7 +144,7 @@ bool QueryItemPage::save()
         return true;
     const QVariantList item {m_response.text("QUERY_REF_NO"), m_response.text("QUERY_ITEMNO")};
     const bool done = action({m_editor.texts, "SYS_SAV_GQ_RESPONSE", item + m_editor.logArguments()}, [this](Transaction &t) {
-        m_response.setText("QUESTION", m_item.text("REMARKS"));
+        m_response.setText("QUESTION", questionOf(m_query, m_item));
         m_response.updateBatch();
         m_editor.resetStatus(t);
     });

@@ -23,6 +23,7 @@ public:
 
 private:
     void applyReadOnly(bool readOnly) override;
+    Row m_query;
     DataSet m_item, m_response;
     Form *m_question, *m_answer;
 };

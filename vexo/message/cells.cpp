@@ -26,6 +26,8 @@ bool CellPainter::helpEvent(
     QString tip = cell.tip;
     if (tip.isEmpty() && sizeHint(option, index).width() > option.rect.width())
         tip = cell.text;
+    if (!tip.isEmpty()) // a long one takes several lines
+        tip = Qt::convertFromPlainText(tip, Qt::WhiteSpaceNormal);
     QToolTip::showText(event->globalPos(), tip, view);
     return true;
 }

@@ -248,7 +248,13 @@ Cell statusCell(const Row &row, int field)
 {
     const int value = row.value(field).toInt();
     const int icon = aVexo_common->GetStatusIcoIndex(value);
-    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {}, whatToDo(value, icon)};
+    return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {},
+        (whatToDo(value, icon) + "\n" + refusalText(row)).trimmed()};
+}
+
+QString refusalText(const Row &row)
+{
+    return aVexo_common->GetStatusIcoIndex(row.toInt("STATUS")) == siError ? row.text("REFUSAL") : QString();
 }
 
 QString dateText(const QVariant &date)

@@ -192,7 +192,7 @@ constexpr int states[] {0x01, 0x03, 0x07, 0x0F, 0x1F, 0x20, 0x40, 0x80, 0xC0, 0x
 // A manifest's row is long; the list of all of them reads what it shows.
 constexpr char manifestColumns[] = "CR_NAME, SID, IO_BOUND, IMPORT, DUPLICATE, MODIFIEDUID, MODIFIEDDT, TOTALLOCK, LOCK_USR, "
                                    "MFT_REF_NO, SHIP_DATE, STATEMENT, STATUS, UMR, CALL_SIGN, VESSEL_ID, VESSEL_NAME, MSG_FUNC, "
-                                   "TXPRT_MODE, DECLARE_CODE, SEQUENCE, DUP_UMR";
+                                   "TXPRT_MODE, DECLARE_CODE, SEQUENCE, DUP_UMR, REFUSAL";
 
 CodeList codesOf(const QString &list)
 {

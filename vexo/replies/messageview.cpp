@@ -1,6 +1,7 @@
 #include "vexo/replies/messageview.h"
 #include "commkit/captions.h"
 #include "vexo_comm/hint.h"
+#include "vexo_comm/questions.h"
 
 #include <QDialog>
 #include <QGroupBox>
@@ -127,6 +128,11 @@ void MessageView::reload()
     if (m_message.text(type.reference) != before) // a corrected query stays on the item
         m_list->setCurrentRow(0);
     listNumbers(*m_list, m_item, spec.number, spec.caption);
+}
+
+QString MessageView::question() const
+{
+    return questionOf(m_message, m_item);
 }
 
 MessagePages::MessagePages(QWidget *parent) : QTabWidget(parent)

@@ -47,6 +47,7 @@ public:
 
     QListWidget *items() const { return m_list; } // null for messages without
     const DataSet &itemRows() const { return m_item; } // in the list's order
+    QString question() const; // that of the item chosen
 
 signals:
     void itemChosen();

@@ -121,6 +121,15 @@ void MessageViewer::reload()
     updateCommands();
 }
 
+void MessageViewer::showCorrection(const MessageKey &correction)
+{
+    const MessageType &type = messageType(correction.type);
+    const Row now = correction.header();
+    const auto isSame = [&](const char *column) { return sameText(now.text(column), header().text(column)); };
+    if (correction != message() && isSame(type.party) && isSame(type.reference))
+        showOther(correction);
+}
+
 // ---- The messages before and after
 
 QList<MessageKey> MessageViewer::siblings() const

@@ -14,6 +14,7 @@ public:
 
     EditorPage *page() const override { return nullptr; } // nothing here is edited
     void reload() override;
+    void showCorrection(const MessageKey &message); // when it takes the place of the one shown
 
 protected:
     MessageKey printed() const override; // what the page in front shows

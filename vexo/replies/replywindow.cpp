@@ -1,5 +1,7 @@
 #include "vexo/replies/replywindow.h"
 #include "vexo/replies/messageview.h"
+#include "vexo/replies/messageviewer.h"
+#include "vexo/window/msgopen.h"
 
 #include <QSplitter>
 
@@ -25,6 +27,9 @@ void ReplyWindow::reload()
     m_answered->showMessages(m_shown);
     m_answered->setVisible(m_answered->count() > 0);
     FormWindow::reload();
+    for (const MessageKey &message : std::as_const(m_shown)) // its own window stays open behind this one
+        if (MessageWindow *viewer = openWindow(message.type))
+            static_cast<MessageViewer *>(viewer)->showCorrection(message);
 }
 
 // Customs may have corrected what it answers: nobody is to sign without having seen that.

@@ -56,9 +56,11 @@ public:
     explicit TfrmAckDR(const MessageKey &receipt, QWidget *parent) : ReplyWindow(receipt, receiptPage, acknowledged, parent) { }
 
 protected:
-    // The carrier goes by what its profile says today, and the items by what customs have added to the notice.
+    // The carrier goes by what its profile says today, and the items by what customs have added to the notice. What was sent stays.
     Fields statusColumns(const Row &stored, bool) const override
     {
+        if (IsGeneralStatus(gsSent, stored.toInt("STATUS")))
+            return {};
         const Where own {{"SID", stored.value("SID")}};
         const Row company = selectRow("CMPY_C", own), settings = selectRow("CMPY_VEXO", own);
         const Fields items = itemsSince(stored);

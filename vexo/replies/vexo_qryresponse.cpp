@@ -180,7 +180,7 @@ void TfrmQryResponse::typed()
             m_answers.append({{"REF_NO", message().values.first()}, {"SID", message().values.last()}, {"QUERY_ITEMNO", number}});
         m_answers.setText("QRY_RESPONSE", answer);
         if (items() && items() != m_stored)
-            m_answers.setText("QUESTION", m_answered->view(0)->itemRows().text("REMARKS"));
+            m_answers.setText("QUESTION", m_answered->view(0)->question());
         if (!m_typed.contains(number))
             m_typed << number;
     } else if (there) {

@@ -1,5 +1,6 @@
 #include "vexo/signing/remarks.h"
 #include "vexo/signing/manifest.h"
+#include "vexo_comm/questions.h"
 #include "vexo_comm/vexo_common.h"
 
 namespace {
@@ -156,11 +157,13 @@ void lookAtAnswers(Messages &messages)
     const QStringList key = Catalogue::instance().table(table).key;
     const RowIndex answers(selectRows(table, anyOf(messages)), {key.begin(), key.end()});
     const Rows items = selectRows("M_GQRMKS", Where().in("QUERY_REF_NO", references), "QUERY_ITEMNO");
-    const RowIndex itemsOf(items, {"RID", "QUERY_REF_NO"});
+    const Rows asking = selectRows("M_GQUERY", Where().in("QUERY_REF_NO", references), "RECEIVEDDT DESC, ICR DESC");
+    const RowIndex itemsOf(items, {"RID", "QUERY_REF_NO"}), newestOf(asking, {"RID", "QUERY_REF_NO"});
     for (qsizetype i = 0; i < messages.size(); ++i) {
         auto &[message, header, remarks] = messages[i];
         for (const QString &query : queries.at(i)) {
-            const QList<int> asked = itemsOf.find({header.value("SID"), query});
+            const QVariantList name {header.value("SID"), query};
+            const QList<int> asked = itemsOf.find(name);
             int answered = 0;
             QStringList changed;
             bool closes = response; // not by what stands there as it did before customs changed the query
@@ -172,7 +175,8 @@ void lookAtAnswers(Messages &messages)
                     continue;
                 ++answered;
                 closes = closes || answer.text("OUTDATED") != answer.text(text);
-                if (const QString question = answer.text("QUESTION"); !question.isEmpty() && question != item.text("REMARKS"))
+                if (const QString question = answer.text("QUESTION");
+                    !question.isEmpty() && question != questionOf(newestOf.first(name), item))
                     changed << replies("CAP_ITEM", item.text("QUERY_ITEMNO"));
             }
             const auto say = [&](const QString &remark) {
@@ -188,6 +192,27 @@ void lookAtAnswers(Messages &messages)
     }
 }
 
+// ---------------------------------------------------------------- detained cargo
+
+// What was sent or validated stays as it is when customs add items to the notice.
+void lookAtItems(Messages &messages)
+{
+    QVariantList notices;
+    for (const Message &message : std::as_const(messages))
+        notices << message.header.value("REF_NO");
+    const Rows items = selectRows("M_DNDTL", Where().in("DN_REFNO", notices), "SERIALNO");
+    const RowIndex itemsOf(items, {"RID", "DN_REFNO"});
+    for (auto &[message, receipt, remarks] : messages) {
+        const QStringList named = receipt.text("DN_SERIALS").split('\n');
+        QStringList missing;
+        for (const int at : itemsOf.find({receipt.value("SID"), receipt.value("REF_NO")}))
+            if (const QString item = items.at(at).text("SERIALNO"); !named.contains(item))
+                missing << item;
+        if (!missing.isEmpty())
+            remarks << texts("REMARK_ITEMS", listed(missing));
+    }
+}
+
 struct Remark
 {
     const char *types;
@@ -197,6 +222,7 @@ constexpr Remark all[] {
     {"EMCM01", lookAtStores},
     {"EMCM01 EMMT01", lookAtDeletedBills},
     {"EMCM01 EMMT01 EMQR01", lookAtAnswers},
+    {"EMDR01", lookAtItems},
 };
 
 }

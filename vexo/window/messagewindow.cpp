@@ -5,6 +5,7 @@
 #include "platform/data/release.h"
 #include "platform/ui/icons.h"
 #include "vexo/dialogs/entrydialog.h"
+#include "vexo/message/msgcolumns.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
 #include "vexo/message/msgtrash.h"
@@ -238,6 +239,8 @@ void MessageWindow::showHeader()
             : sent        ? words(sendsAgain() ? "HINT_SENT_AGAIN" : "HINT_SENT")
             : !completed  ? words("MSG_VALIDATE_BEFORE_SIGN")
                           : QString());
+    if (const QString refusal = refusalText(m_header); !refusal.isEmpty())
+        m_sign->setToolTip(Qt::convertFromPlainText(m_sign->toolTip() + "\n" + refusal, Qt::WhiteSpaceNormal));
 }
 
 // ---- Validation

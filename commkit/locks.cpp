@@ -23,6 +23,7 @@ struct Lock::File
     ~File();
     bool take();
     bool isThere() const;
+    void renew();
 };
 
 namespace {
@@ -69,6 +70,15 @@ bool Lock::File::take()
     close(descriptor);
     descriptor = -1;
     return false;
+}
+
+// Whoever finds a lost lock free removes its file.
+void Lock::File::renew()
+{
+    if (flock(descriptor, LOCK_EX | LOCK_NB) < 0 || isThere())
+        return;
+    if (File again {path}; again.take())
+        std::swap(descriptor, again.descriptor);
 }
 
 Lock::File::~File()
@@ -122,6 +132,16 @@ Lock Lock::take(const QString &name, int tries)
     if (lock)
         heldHere()[path] = std::static_pointer_cast<void>(lock.m_file);
     return lock;
+}
+
+void Lock::renewAll()
+{
+    try {
+        for (const std::weak_ptr<void> &held : std::as_const(heldHere()))
+            if (const auto file = std::static_pointer_cast<File>(held.lock()))
+                file->renew();
+    } catch (const Error &) { // the folder is away: the next time
+    }
 }
 
 bool SetConcurrentRight(const QString &name, Lock &lock)

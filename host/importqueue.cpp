@@ -2,12 +2,27 @@
 #include "commkit/common.h"
 #include "platform/data/routines.h"
 #include "platform/service/commands.h"
+#include "vexo_comm/vexo_common.h"
 
 #include <QProgressBar>
 
 namespace {
 
 constexpr int idle = 20000, busy = 500; // milliseconds between two looks
+
+// The next file; else a manifest that whoever had its file could not sign.
+Row nextEntry(bool sign)
+{
+    const auto entries = [](ImportStatus status) {
+        return selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", status}}, importOrder);
+    };
+    const Row waiting = entries(importWaiting).first();
+    if (!waiting.exists() && sign)
+        for (const Row entry : entries(importUnsigned))
+            if (TVexo_common::leftToSign(entry).exists())
+                return entry;
+    return waiting;
+}
 
 }
 
@@ -32,15 +47,14 @@ void ImportQueue::work()
         if (!isSwitchedOn(data.parameter("AUTOMATION", "AUTOIMPORT")))
             return;
         callService("VEXO", {"UPDATE_QUEUE"});
-        const Row next = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", importWaiting}}, importOrder).first();
+        const bool sign = sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE");
+        const Row next = nextEntry(sign);
         const QString file = next.text("FLATFILE"), last = std::exchange(m_last, {});
         if (!next.exists() || file == last) // was put off
             return;
         m_last = file;
         m_done = false;
-        callService("VEXO",
-            ImportCommand {file, data.userId(), &m_done, sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE"), m_progress}
-                .pack());
+        callService("VEXO", ImportCommand {file, data.userId(), &m_done, sign, m_progress}.pack());
         m_progress->setVisible(!m_done);
         m_timer.setInterval(busy);
     } catch (const Error &error) {

@@ -322,6 +322,7 @@ int runWindows(bool demo)
     if (!logIn(login))
         return 1;
     QTimer everyMinute;
+    everyMinute.callOnTimeout(Lock::renewAll);
     everyMinute.callOnTimeout(foldLogIn);
     everyMinute.callOnTimeout([] { callService("VEXO", {"ARCHIVE_WHEN_DUE"}); });
     everyMinute.start(60000);

@@ -180,8 +180,8 @@ void installAuthority(const QByteArray &bytes, const QString &code)
     QString displaced; // who had this one
     for (const Row authority : selectRows("CA_INFO", Where().isNot("FILENAME", ""))) {
         const QString other = fingerprint(certificateOf(authority));
-        if (sameText(authority.text("CAID"), code))
-            displaced = other == issuer ? QString() : other;
+        if (sameText(authority.text("CAID"), code)) // one of the same name has a new key, and customs know it by its code
+            displaced = other == issuer || authority.text("DN") == subject ? QString() : other;
         else if (other == issuer)
             former << authority.value("CAID");
     }

@@ -191,6 +191,15 @@ TEST_F(KitTest, OnlyOnesOwnLockFileIsRemoved)
     EXPECT_TRUE(QFile::exists(lockFilePath("U1")));
 }
 
+// As when the computer slept, and a colleague's program found the lock free.
+TEST_F(KitTest, ALostLockIsTakenAgain)
+{
+    const Lock lock = Lock::take("U1");
+    ASSERT_TRUE(QFile::remove(lockFilePath("U1")));
+    Lock::renewAll();
+    EXPECT_TRUE(QFile::exists(lockFilePath("U1")));
+}
+
 TEST_F(KitTest, ALockStaysInItsFolderWhateverItsName)
 {
     const Lock lock = Lock::take("../A/1");

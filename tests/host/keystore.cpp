@@ -264,6 +264,21 @@ TEST_F(KeyStoreTest, MistakesAboutAuthoritiesCanBeTakenBack)
     }
 }
 
+// Customs go on to know it by its code. Its former certificate may be needed beside the new one.
+TEST_F(KeyStoreTest, AnAuthorityWithANewKeyKeepsItsCode)
+{
+    const auto certificate = [] {
+        QFile file(KeyStore::folder() + selectRow("CA_INFO", {{"CAID", "DS"}}).text("FILENAME"));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    KeyIssuer issuer("DS");
+    const KeyEntry key = issuer.signingKey("ACME", "Ann", "p");
+    const QByteArray former = certificate();
+    KeyIssuer renewed("DS");
+    installAuthority(former, "D2");
+    EXPECT_EQ(selectRow("SIGN_KEY", {{"SERIALNO", key.serialNumber}}).text("CAID"), "DS");
+}
+
 // What a file holds is found out from the file.
 TEST_F(KeyStoreTest, FilesAreInstalledInTheOrderOfTrust)
 {

@@ -100,6 +100,17 @@ TEST_F(ArchiveTest, OneFaultyMessageKeepsNoOtherBack)
     EXPECT_EQ(countRows("M_CM"), 0);
 }
 
+TEST_F(ArchiveTest, WhatIsChangedDuringTheRunStays)
+{
+    for (const char *umr : {"A1", "A2"})
+        addManifest(umr);
+    ArchiveRun run(1);
+    EXPECT_TRUE(run.next());
+    updateData("M_CM", {{"MODIFIEDDT", CurrentDT()}}, {});
+    while (run.next()) { }
+    EXPECT_EQ(countRows("M_CM"), 1);
+}
+
 TEST_F(ArchiveTest, DetailsStayWhileACorrectionNeedsThem)
 {
     const QDateTime old = CurrentDT().addDays(-365);

@@ -332,14 +332,14 @@ TEST_F(EditorTest, TheSaveQuestionIsHeeded)
 
 TEST_F(EditorTest, ASaveTakesTheValidationBack)
 {
-    updateData("M_CM", {{"STATUS", 494}, {"VALIDATING", true}}, key.where());
+    updateData("M_CM", {{"STATUS", 482}, {"VALIDATING", true}}, key.where());
     openCargoManifest("U")->moveTo(bill3);
     EXPECT_TRUE(page().save()); // nothing has changed
-    EXPECT_EQ(selectRow("M_CM", key.where()).toInt("STATUS"), 494);
+    EXPECT_EQ(selectRow("M_CM", key.where()).toInt("STATUS"), 482);
     page().form().enter("wTraffic", "T");
     EXPECT_TRUE(page().save());
     const Row manifest = selectRow("M_CM", key.where());
-    EXPECT_EQ(manifest.toInt("STATUS"), 269); // queried, sent, signed, prepared
+    EXPECT_EQ(manifest.toInt("STATUS"), 257); // queried, prepared
     EXPECT_FALSE(manifest.toBool("VALIDATING"));
 }
 
@@ -1221,16 +1221,22 @@ TEST_F(EditorTest, TwoUsersEnterStoresAtOnce)
     EXPECT_EQ(loaded(), "3H25LTR 4P0");
 }
 
-// Of two who open and sign a message at the same moment, both may succeed.
-TEST_F(EditorTest, AChangeWithdrawsWhatWasSignedMeanwhile)
+// The window's mark was taken away, or got lost while the computer slept.
+TEST_F(EditorTest, WhatWasSignedMeanwhileStaysAsItIs)
 {
     openCargoManifest("U");
-    updateData("M_CM", {{"STATUS", 7}}, key.where());
-    common.InsertMsgFldr(common.InsertMsgLog("S", "GOVERNMENT", "EMCM01", "U", ""), "OUTBOX");
     page().form().enter("wRefNo", "NEW");
-    EXPECT_TRUE(page().save());
-    EXPECT_EQ(countRows("MSG_LOG"), 0);
-    EXPECT_EQ(selectRow("M_CM", key.where()).toInt("STATUS"), 1);
+    for (const int status : {7, 15, 1}) { // signed, sent, neither
+        updateData("M_CM", {{"STATUS", status}, {"LOCK_USR", ""}}, key.where());
+        const MessageAnswers answers {mrOk};
+        EXPECT_EQ(page().save(), status == 1);
+        EXPECT_EQ(answers.messages().join("").contains("signed or sent"), status != 1);
+        EXPECT_EQ(page().isChanged(), status != 1);
+        const Row stored = selectRow("M_CM", key.where());
+        EXPECT_EQ(stored.toInt("STATUS"), status);
+        EXPECT_EQ(stored.text("MFT_REF_NO") == "NEW", status == 1);
+        EXPECT_EQ(stored.text("LOCK_USR"), status == 1 ? "U1;" : "");
+    }
 }
 
 TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)

@@ -224,6 +224,24 @@ TEST_F(ImportQueueTest, WhatItsUserMayNotSignWaitsForOthers)
     EXPECT_TRUE(runQueue());
     DeleteImportMsg(left.first().mid(2));
     EXPECT_EQ(queue(), left.mid(1));
+
+    // The next window signs it, if its user may: unless somebody has changed it since.
+    QStringList done;
+    importSteps.sign = [&](const MessageKey &message) {
+        done << message.text();
+        return SignResult {message, SignResult::Signed};
+    };
+    const Row entry = selectRow("IMPORT_Q", {});
+    importQueuedFile(entry.text("FLATFILE"), true);
+    data.rights = [](const QString &, Right) { return true; };
+    const Where manifest {{"UMR", entry.value("UMR")}};
+    const QVariant changed = selectRow("M_CM", manifest).value("MODIFIEDDT");
+    updateData("M_CM", {{"MODIFIEDDT", CurrentDT().addDays(1)}}, manifest);
+    importQueuedFile(entry.text("FLATFILE"), true);
+    EXPECT_EQ(done, QStringList());
+    updateData("M_CM", {{"MODIFIEDDT", changed}}, manifest);
+    importQueuedFile(entry.text("FLATFILE"), true);
+    EXPECT_EQ(done, QStringList(entry.text("UMR")));
 }
 
 TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)

@@ -285,6 +285,15 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
     EXPECT_TRUE(answers.messages().last().endsWith(left));
     EXPECT_TRUE(ask("2026/03/01", "2026/03/02", "").contains(left));
     EXPECT_FALSE(ask("2026/03/02", "2026/03/02", "").contains(left));
+    insertData("M_CM", {{"UMR", "U2"}}); // it is back
+    EXPECT_FALSE(ask("2026/03/01", "2026/03/02", "").contains(left));
+    if (!db.isServer()) {
+        QFile damaged(Archive::fileBeside(db.file()));
+        ASSERT_TRUE(damaged.open(QIODevice::WriteOnly));
+        damaged.write(QByteArray(9999, 'x'));
+        damaged.close();
+        EXPECT_TRUE(ask("2026/03/01", "2026/03/02", "").contains(left));
+    }
 }
 
 TEST_F(ReportsTest, TheAuditLogTellsOfEachManifestOnce)

@@ -20,7 +20,7 @@ protected:
         aVexo_common = &common;
         key.values << insertData("DELTA_CM",
             {{"MSG_ID", "EMDL01"}, {"SID", "S"}, {"UMR", "6M07CLZI100028"}, {"VERSION", 2}, {"SEQUENCE", 1}, {"TXPRT_MODE", "1"},
-                {"STATUS", 14}});
+                {"STATUS", 2}});
         insertRows("DELTA_MASTER", {"ID", "MASTER_ID", "MASTER_REF", "AMEND_IND", "REMARKS"},
             {{key.values.first(), 1, "B", "D"}, {key.values.first(), 2, "A", "D", "Shut out"}});
     }
@@ -74,13 +74,13 @@ TEST_F(DeletionOfBills, TheListIsStoredInItsOrder)
     QTest::keyClicks(page().form().control("edtMasterRef"), "F");
     EXPECT_TRUE(page().save());
     EXPECT_EQ(storedBills().mid(3), QStringList("4FD"));
-    EXPECT_EQ(header().toInt("STATUS"), 13);
+    EXPECT_EQ(header().toInt("STATUS"), 1);
     EXPECT_TRUE(openWindow("EMDL01")->close());
     EXPECT_EQ(header().text("LOCK_USR"), "");
     EXPECT_EQ(openWindow("EMDL01"), nullptr);
 }
 
-// Messages that are sent but once keep that they were; the others can be sent again.
+// Nobody changes what is on its way, if it is sent but once; the others can be sent again.
 TEST_F(DeletionOfBills, AChangeTakesBackWhatWasSaidOfTheMessage)
 {
     insertData("M_CI", {{"SID", "S"}});
@@ -89,8 +89,8 @@ TEST_F(DeletionOfBills, AChangeTakesBackWhatWasSaidOfTheMessage)
     const MessageKey containers {"EMMT01", {insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"SID", "S"}})}};
     insertData("DELTA_TREE", {{"ID", containers.values.first()}, {"L0", 1}, {"CAPTION", "General"}, {"ICON", 5}});
     const MessageKey carrier {"EMCI01", {"S"}}, response {"EMQR01", {"Q", "S"}}, receipt {"EMDR01", {"D", "S"}};
-    for (const auto &[message, before, after] : {std::tuple {key, 431, 269}, {key, 14, 13}, {containers, 431, 269},
-             {containers, 14, 13}, {carrier, 431, 257}, {carrier, 14, 0}, {response, 431, 257}, {receipt, 431, 257}}) {
+    for (const auto &[message, before, after] : {std::tuple {key, 419, 257}, {containers, 419, 257}, {carrier, 431, 257},
+             {carrier, 14, 0}, {response, 431, 257}, {receipt, 431, 257}}) {
         const QString table = messageType(message.type).table;
         updateData(table, {{"STATUS", before}}, message.where());
         MessageWindow *window = showMessage(message);

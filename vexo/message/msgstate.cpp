@@ -54,16 +54,19 @@ constexpr Right rightOf(Act act)
     return act == Act::Delete ? Right::Delete : act == Act::Sign ? Right::Sign : Right::OpenOrCreate;
 }
 
+bool isOnItsWay(const MessageType &type, int status)
+{
+    return type.sentIsFinal && (IsGeneralStatus(gsSent, status) || IsGeneralStatus(gsMVProcessing, status));
+}
+
 bool stands(Obstacle obstacle, Act act, const MessageType &type, const MessageState &state)
 {
-    const bool onItsWay =
-        type.sentIsFinal && (IsGeneralStatus(gsSent, state.status) || IsGeneralStatus(gsMVProcessing, state.status));
     switch (obstacle) {
     case Obstacle::NoRight: return !Host::instance().data->accessAllowed("VEXO", state.party, rightOf(act));
     case Obstacle::Deleted: return state.deleted;
     case Obstacle::TotalLock: return state.totalLock;
     case Obstacle::AnyLock: return state.totalLock || state.inUse;
-    case Obstacle::OnItsWay: return onItsWay;
+    case Obstacle::OnItsWay: return isOnItsWay(type, state.status);
     case Obstacle::NotReady: return !IsGeneralStatus(gsCompleted, state.status);
     case Obstacle::NotValid: return !isExportable(state.status);
     case Obstacle::Signed: return IsGeneralStatus(gsSigned, state.status);
@@ -188,6 +191,11 @@ bool isExportable(int status)
 bool isConcluded(const QString &messageType, int status)
 {
     return messageType == "EMDL01" && IsGeneralStatus(gsACK, status);
+}
+
+bool isHandedOver(const MessageType &type, const MessageState &state)
+{
+    return state.isSigned() || isOnItsWay(type, state.status) || isConcluded(type.code, state.status);
 }
 
 int statusAfterChange(const MessageType &type, int status)

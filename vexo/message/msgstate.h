@@ -65,6 +65,9 @@ bool isExportable(int status);
 // Customs have acknowledged it, and it has no next version: nobody may change it any more.
 bool isConcluded(const QString &messageType, int status);
 
+// It waits in the outbox, or customs have it: what is written into it now would be in no interchange.
+bool isHandedOver(const MessageType &type, const MessageState &state);
+
 // A change takes back the validation and whatever the customs service said of the last transmission. Of messages that are
 // sent but once it stays known that they were.
 int statusAfterChange(const MessageType &type, int status);

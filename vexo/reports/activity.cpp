@@ -106,8 +106,10 @@ const Activity transactions {"Txn", "CAP_VEXO_TRPT", "CAP_TXN_TITLE", "MSG_NO_RE
     " M_CM.SHIP_DATE, M_CM.MODIFIEDUID FROM M_ACK JOIN M_CM ON M_CM.UMR = M_ACK.UMR"
     " LEFT JOIN CMPY ON CMPY.SID = M_ACK.RID WHERE M_ACK.VERSION = 1",
     "M_ACK.RID, M_ACK.ACK_DATE, M_ACK.UMR",
-    "SELECT ACK_DATE AS HAPPENED FROM ARCHIVE.M_ACK"
-    " UNION ALL SELECT ACK_DATE FROM M_ACK JOIN ARCHIVE.M_CM C ON C.UMR = M_ACK.UMR",
+    "SELECT ACK_DATE AS HAPPENED FROM ARCHIVE.M_ACK A WHERE NOT EXISTS"
+    " (SELECT 1 FROM M_ACK WHERE M_ACK.RID = A.RID AND M_ACK.ICR = A.ICR)"
+    " UNION ALL SELECT ACK_DATE FROM M_ACK JOIN ARCHIVE.M_CM C ON C.UMR = M_ACK.UMR"
+    " WHERE NOT EXISTS (SELECT 1 FROM M_CM WHERE M_CM.UMR = C.UMR)",
     {{"CAP_TXN_DATE", 1.1}, {"CAP_UMR", 1.2}, {"CAP_VESSEL", 2.4}, {"CAP_MFT_REF_NO", 1.6}, {"CAP_IO_BOUND", 0.7},
         {"CAP_SHIP_DATE", 1}, {"CAP_USER", 1.2}},
     printAcknowledged};
@@ -116,7 +118,9 @@ const Activity auditLog {"Audit", "CAP_VEXO_ALOG", "CAP_LOG_TITLE", "MSG_NO_RECO
     "SELECT MSG_LOG.MSG_ID, MSG_LOG.TXMISSIONDT, M_CM.UMR, M_CM.MFT_REF_NO, M_CM.VESSEL_ID, M_CM.VESSEL_NAME, M_CM.IO_BOUND,"
     " M_CM.SHIP_DATE, M_CM.MODIFIEDUID FROM MSG_LOG JOIN M_CM ON M_CM.UMR = MSG_LOG.UXR"
     " WHERE EXISTS (SELECT 1 FROM MSG_FLDR WHERE MSG_FLDR.UR = MSG_LOG.UR AND FLDR_CODE = 'SENTBOX')",
-    "M_CM.UMR, MSG_LOG.TXMISSIONDT", "SELECT TXMISSIONDT AS HAPPENED FROM MSG_LOG JOIN ARCHIVE.M_CM C ON C.UMR = MSG_LOG.UXR",
+    "M_CM.UMR, MSG_LOG.TXMISSIONDT",
+    "SELECT TXMISSIONDT AS HAPPENED FROM MSG_LOG JOIN ARCHIVE.M_CM C ON C.UMR = MSG_LOG.UXR"
+    " WHERE NOT EXISTS (SELECT 1 FROM M_CM WHERE M_CM.UMR = C.UMR)",
     {{"CAP_UMR", 1.2}, {"CAP_SENT_DATE", 1}, {"CAP_MSG_TYPE", 0.7}, {"CAP_MFT_REF_NO", 1.6}, {"CAP_VESSEL", 2.4},
         {"CAP_IO_BOUND", 0.7}, {"CAP_SHIP_DATE", 1}, {"CAP_USER", 1.2}},
     printSent};
@@ -126,11 +130,14 @@ bool reachesArchive(const Activity &activity, const QDate &from, const QDate &to
 {
     if (!Archive::exists())
         return false;
-    const Archive archive;
     const Where then = Where().compare("HAPPENED", ">=", clockTime(from)).until("HAPPENED", to);
-    return !Connection::instance()
-                .read(QStringLiteral("SELECT 1 FROM (%1) E").arg(activity.archived) + then.clause() + " LIMIT 1", then.values())
-                .isEmpty();
+    const QString sql = QStringLiteral("SELECT 1 FROM (%1) E").arg(activity.archived) + then.clause() + " LIMIT 1";
+    try {
+        const Archive archive;
+        return !Connection::instance().read(sql, then.values()).isEmpty();
+    } catch (const Error &) { // what can't be read isn't listed either
+        return true;
+    }
 }
 
 // Both windows ask the same, but for the first range of dates.

@@ -3,11 +3,14 @@
 #include "platform/data/archive.h"
 #include "vexo/transfer/archiving.h"
 #include "vexo/transfer/besides.h"
+#include "vexo_comm/action.h"
 #include "vexo_comm/vexo_common.h"
 
 #include <QCoreApplication>
 #include <QPointer>
 #include <QThread>
+
+#include <iostream>
 
 namespace {
 
@@ -71,7 +74,12 @@ void archiveWhenDue()
     static QPointer<QObject> run;
     try {
         if (!run && isDue() && takeTurn()) // only to see that nobody else is at it
-            run = runBesides(qApp, aVexo_common->GetUsrID(), {"archive-due"}, [](const QString &) {});
+            run = runBesides(qApp, aVexo_common->GetUsrID(), {"archive-due"}, [](const QString &failure) {
+                static QString told;
+                if (!failure.isEmpty() && failure != told) // the next minute brings the next attempt
+                    logAction({texts, "SYS_ARCHIVE_DUE"}, false, failure);
+                told = failure;
+            });
     } catch (const Error &error) { // nobody is there to read a box, and the next minute brings the next attempt
         qWarning("Archive: %s", error.what());
     }
@@ -82,10 +90,14 @@ void archiveIfDue()
     const Lock turn = takeTurn();
     if (!turn || !isDue()) // another workstation was first
         return;
-    // SQLite has one writer at a time: who saves meanwhile waits for no more than a short step, and gets a turn after each.
-    if (Connection::instance().isServer())
-        runAll(many);
-    else
-        runAll(few, 100);
-    updateData("SCHEDULED_JOB", {{"LAST_RUN", CurrentDT()}}, job);
+    try {
+        // SQLite has one writer at a time: who saves meanwhile waits for no more than a short step, and gets a turn after each.
+        if (Connection::instance().isServer())
+            runAll(many);
+        else
+            runAll(few, 100);
+        updateData("SCHEDULED_JOB", {{"LAST_RUN", CurrentDT()}}, job);
+    } catch (const Error &error) { // the window that waits for this process logs it
+        std::cout << error.log().toStdString() << std::flush;
+    }
 }

@@ -35,22 +35,34 @@ Where settled(const MessageType &type)
 QString isArchived(const MessageType &type)
 {
     static const QStringList own {"RESTOREDDT", "MODIFIEDUID", "DELETED", "TOTALLOCK", "LOCK_USR"};
+    const QStringList key = QString(type.key).split(',');
     const Table &table = Catalogue::instance().table(type.table);
     QStringList same;
     for (const QString &column : table.names())
         if (!own.contains(column))
-            same << QStringLiteral("A.%1 IS NOT DISTINCT FROM %2.%1").arg(column, table.name);
+            same << QStringLiteral("A.%1 %3 %2.%1") // PostgreSQL has an index for "=" alone
+                        .arg(column, table.name, key.contains(column) ? "=" : "IS NOT DISTINCT FROM");
     return QStringLiteral("EXISTS (SELECT 1 FROM %1.%2 A WHERE %3)").arg(Archive::name, table.name, same.join(" AND "));
 }
 
-// Somebody may open a message while it is being copied: then it stays.
-int move(const MessageType &type, const QList<MessageKey> &messages)
+// Nobody has touched it since then.
+Where isOld(const MessageType &type, const QDateTime &before)
+{
+    Where where = settled(type).compare(type.aged, "<", before);
+    for (const char *since : {"MODIFIEDDT", "RESTOREDDT"})
+        if (Catalogue::instance().table(type.table).has(since))
+            where.raw(QStringLiteral("(%1 IS NULL OR %1 < ?)").arg(since), {before});
+    return where;
+}
+
+// Somebody may have changed a message since the run began, or open it while it is being copied: then it stays.
+int move(const MessageType &type, const QList<MessageKey> &messages, const QDateTime &before)
 {
     const Where which = MessageKey::anyOf(messages);
     copyMessages({type.table, which}, {}, archived);
     if (type.isOnePerCompany())
         return int(messages.size()); // a copy is kept of it, but the company goes on with its own
-    return deleteMessages({type.table, Where(which).all(settled(type)).raw(isArchived(type))});
+    return deleteMessages({type.table, Where(which).all(isOld(type, before)).raw(isArchived(type))});
 }
 
 // What was done since a message came back stays: it was changed, signed, sent or answered. Only of a company's own data, which
@@ -104,10 +116,7 @@ ArchiveRun::ArchiveRun(int atOnce) : m_atOnce(atOnce), m_before(CurrentDT().addD
 void ArchiveRun::findOld()
 {
     const MessageType &type = m_types.first();
-    Where where = settled(type).compare(type.aged, "<", m_before);
-    for (const char *since : {"MODIFIEDDT", "RESTOREDDT"})
-        if (Catalogue::instance().table(type.table).has(since))
-            where.raw(QStringLiteral("(%1 IS NULL OR %1 < ?)").arg(since), {m_before});
+    Where where = isOld(type, m_before);
     if (type.isOnePerCompany())
         where.raw("NOT " + isArchived(type));
     if (*type.due) // a question waits for our reply until its last day, unless customs have corrected it
@@ -141,13 +150,13 @@ bool ArchiveRun::next()
     const QList<MessageKey> messages = m_old.mid(0, m_atOnce);
     m_old.remove(0, messages.size());
     try {
-        m_moved += move(type, messages);
+        m_moved += move(type, messages, m_before);
     } catch (const Outage &) {
         throw;
     } catch (const Error &) { // one of them is at fault
         for (const MessageKey &message : messages)
             try {
-                m_moved += move(type, {message});
+                m_moved += move(type, {message}, m_before);
             } catch (const Error &error) {
                 m_complete = false;
                 logAction({texts, "SYS_ARCHIVE_ONE", {messageName(message, message.header(), true)}}, false, error.text());

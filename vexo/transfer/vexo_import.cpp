@@ -37,6 +37,7 @@ private:
     void takeUp(const Row &entry);
     void validate();
     void sign();
+    Outcome signForOther(const Row &entry);
     void fail(const QString &reason) { m_reason += (m_reason.isEmpty() ? "" : "\n\r") + reason; }
     void report(const QString &text, const char *category = "IMPORT") const
     {
@@ -49,6 +50,7 @@ private:
     bool m_sign;
     QString m_umr, m_sid, m_reason;
     QString m_unsigned; // why others must sign the manifest
+    QString m_changed; // when it last was, then
     QString m_remains; // of the file
     QStringList m_failures;
 };
@@ -133,13 +135,15 @@ void Run::writeLog(QString log) const
 
 void Run::sign()
 {
-    const int status = selectRow("MSG_VEXO", {{"UMR", m_umr}}).toInt("STATUS");
+    const Row manifest = selectRow("MSG_VEXO", {{"UMR", m_umr}});
+    const int status = manifest.toInt("STATUS");
     if (!IsGeneralStatus(gsCompleted, status) || IsGeneralStatus(gsSigned, status))
         return; // changed meanwhile, or signed by a run that was cut short
     const Row company = selectRow("CMPY_C", {{"SID", m_sid}});
     if (!Host::instance().data->accessAllowed("VEXO", m_sid, Right::Sign)) {
         report(texts.log("SYS_SIGN_RIGTH", m_umr), "SECURITY");
         m_unsigned = texts("MSG_SIGN_RIGTH", m_umr, m_user, m_sid);
+        m_changed = manifest.text("MODIFIEDDT");
         m_failures << m_unsigned;
         return;
     }
@@ -156,6 +160,20 @@ void Run::sign()
         report(texts.log("SYS_SIGN_ERR", m_umr, reason), "SECURITY");
         fail(texts("SYS_SIGN_ERR", m_umr, reason));
     }
+}
+
+Run::Outcome Run::signForOther(const Row &entry)
+{
+    const Row manifest = TVexo_common::leftToSign(entry);
+    if (!m_sign || !manifest.exists())
+        return Outcome::NotNow;
+    m_umr = manifest.text("UMR");
+    m_sid = manifest.text("SID");
+    sign(); // which takes the row away
+    const QString reason = m_reason.isEmpty() ? m_failures.join(" ") : m_reason;
+    if (!reason.isEmpty())
+        settleImport(m_file, m_file, reason);
+    return reason.isEmpty() ? Outcome::Done : Outcome::Failed;
 }
 
 // Gone, written anew since it was recorded, or none of the import folder's: the next look there finds what is to come in.
@@ -176,6 +194,8 @@ Run::Outcome Run::start()
     const Row entry = selectRow("IMPORT_Q", {{"FLATFILE", m_file}});
     if (!lock || entry.toInt("STATUS") == importFailed || isTakenBack(entry))
         return Outcome::NotNow;
+    if (entry.toInt("STATUS") == importUnsigned)
+        return signForOther(entry);
     if (entry.toInt("STATUS") == importRunning)
         aVexo_common->ReleaseAbandonedLocks(); // whoever ran it is dead
     m_remains = failedFilePath(m_file);
@@ -204,12 +224,15 @@ Run::Outcome Run::start()
         if (!m_unsigned.isEmpty())
             fail(m_unsigned);
     }
-    if (!m_reason.isEmpty())
+    if (!m_reason.isEmpty()) {
         settleImport(m_file, m_remains, m_reason);
-    else if (!m_unsigned.isEmpty())
-        settleImport(m_file, m_umr + "/" + m_remains, m_unsigned, importUnsigned); // the next file may have the same name
-    else
+    } else if (!m_unsigned.isEmpty()) {
+        const QString name = m_umr + "/" + m_remains; // the next file may have the same one
+        settleImport(m_file, name, m_unsigned, importUnsigned);
+        updateData("IMPORT_Q", {{"WRITTEN", m_changed}}, {{"FLATFILE", name}});
+    } else {
         deleteData("IMPORT_Q", {{"FLATFILE", m_file}});
+    }
     return m_reason.isEmpty() ? Outcome::Done : Outcome::Failed;
 }
 

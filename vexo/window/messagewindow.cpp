@@ -8,7 +8,6 @@
 #include "vexo/message/msgcolumns.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
-#include "vexo/message/msgtrash.h"
 #include "vexo/reports/vexo_RptSelect.h"
 #include "vexo/signing/remarks.h"
 #include "vexo/signing/vexo_SignMsg.h"
@@ -188,12 +187,12 @@ void MessageWindow::resetStatus(Transaction &t)
 {
     requireRight();
     const MessageType &type = messageType(m_message.type);
-    const auto stored = [&] { return MessageState::of(type, lockRows(type.table, m_message.where()).first()); };
-    MessageState state = stored();
-    if (state.isSigned()) { // while it was being opened: what lies in the outbox is no longer true
-        removeSignature(m_message);
-        state = stored();
-    }
+    const MessageState state = MessageState::of(type, lockRows(type.table, m_message.where()).first());
+    // Nobody signs what a colleague has open, unless his mark was taken away, or got lost while his computer slept.
+    if (isHandedOver(type, state))
+        throw words.error("MSG_SIGNED_MEANWHILE");
+    if (!aVexo_common->HasLockUsr(state.header.text("LOCK_USR"), aVexo_common->GetUsrID()))
+        aVexo_common->ChangeLockUsr(type.table, m_message.where(), true);
     const Row changed = updateRow(type.table,
         Fields {{"STATUS", statusAfterChange(type, state.status)}, {"MODIFIEDDT", CurrentDT()},
             {"MODIFIEDUID", aVexo_common->GetUsrID()}}

@@ -1,6 +1,7 @@
 #include "vexo/window/msgopen.h"
 #include "commkit/locks.h"
 #include "commkit/Popup.h"
+#include "platform/service/commands.h"
 #include "vexo/message/changes.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
@@ -119,6 +120,8 @@ MessageWindow *openMessage(const MessageKey &message)
                 return nullptr;
             removeSignature(message);
         }
+        if (message.type == "EMCM01" && IsGeneralStatus(gsCompleted, state.status)) // who looks at it says whether it is signed
+            updateData("IMPORT_Q", {{"WRITTEN", {}}}, message.where().is("STATUS", importUnsigned));
         MessageWindow *window = showMessage(message);
         if (window)
             logAction(entry, true);

@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
+#include <QTest>
 
 TEST(Patterns, StarsStandForAnything)
 {
@@ -39,7 +40,11 @@ TEST_F(PortsPage, ChoosesPortsForAllLanguagesOrNoneAtAll)
 {
     auto *code = page->findChild<QLineEdit *>("edtPortCode");
     code->insert("*S*");
-    EXPECT_EQ(page->findChild<CheckList *>("wdbgrdPort")->currentRow(), 1); // Space ticks CNSHA
+    auto *list = page->findChild<CheckList *>("wdbgrdPort");
+    for (const char *keys : {" ", "J "}) { // CNSHA, twice: no letter leads to JPTYO
+        QTest::keyClicks(list, keys);
+        EXPECT_EQ(list->value(), *keys == ' ' ? "11000" : "10000");
+    }
     page->findChild<QPushButton *>("btbtnSelectAll")->click(); // CNSHA and SGSIN
     page->findChild<CheckList *>("wdbgrdPort")->item(0)->setCheckState(Qt::Unchecked); // HKHKG, by a statement of its own
     refuse("UPDATE", "PORT", "NEW.PORT = 'HKHKG'");

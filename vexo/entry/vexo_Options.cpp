@@ -98,19 +98,23 @@ public:
     }
 
 private:
+    // No key leads to a port that isn't shown: Space would tick it.
     void narrow()
     {
+        const QSignalBlocker quiet(m_list->model()); // all are painted anew below
         QListWidgetItem *first = nullptr;
         for (int i = 0; i < m_ports.size(); ++i) {
-            QListWidgetItem *port = m_list->item(i);
-            port->setHidden(!matchesPattern(m_ports[i].text("PORT"), edtPortCode->text().trimmed())
-                || !matchesPattern(m_ports[i].text("LOCATION"), edtLocation->text().trimmed()));
-            if (!first && !port->isHidden())
-                first = port;
+            const bool shown = matchesPattern(m_ports[i].text("PORT"), edtPortCode->text().trimmed())
+                && matchesPattern(m_ports[i].text("LOCATION"), edtLocation->text().trimmed());
+            QListWidgetItem &port = *m_list->item(i);
+            port.setHidden(!shown);
+            port.setFlags(port.flags().setFlag(Qt::ItemIsEnabled, shown));
+            if (shown && !first)
+                first = &port;
         }
         m_list->doItemsLayout(); // else all that appear are painted once in the same place
         if (const QListWidgetItem *current = m_list->currentItem(); !current || current->isHidden())
-            m_list->setCurrentItem(first); // Space ticks it
+            m_list->setCurrentItem(first);
     }
     void tickShown(Qt::CheckState state)
     {

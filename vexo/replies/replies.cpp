@@ -73,7 +73,7 @@ MessageWindow *openReply(const QString &messageType, const Question &question, c
 {
     const MessageKey reply {messageType, {question.reference, question.company}};
     if (IsMsgAlreadyOpen(reply.type, reply))
-        return openWindow(reply.type)->message() == reply ? openWindow(reply.type) : nullptr;
+        return openWindow(reply);
     Lock lock;
     Row there;
     try {

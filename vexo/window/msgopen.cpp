@@ -46,6 +46,12 @@ MessageWindow *openWindow(const QString &messageType)
     return kinds()[messageType].open;
 }
 
+MessageWindow *openWindow(const MessageKey &message)
+{
+    MessageWindow *window = openWindow(message.type);
+    return window && window->message() == message ? window : nullptr;
+}
+
 MessageWindow *showMessage(const MessageKey &message)
 {
     Kind &kind = kinds()[message.type];
@@ -83,10 +89,8 @@ bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted)
 
 MessageWindow *openMessage(const MessageKey &message)
 {
-    if (IsMsgAlreadyOpen(message.type, message)) {
-        MessageWindow *window = openWindow(message.type);
-        return window && window->message() == message ? window : nullptr;
-    }
+    if (IsMsgAlreadyOpen(message.type, message))
+        return openWindow(message);
 
     const MessageType &type = messageType(message.type);
     MessageState state = MessageState::now(message, true);

@@ -13,6 +13,7 @@ struct WindowType
     WindowType(const char *type, const Texts &texts, const RecordSpec &page);
 };
 MessageWindow *openWindow(const QString &messageType); // the one that shows a message of this type; null while none does
+MessageWindow *openWindow(const MessageKey &message); // or shows just this one
 
 // Brings the type's window forward when there is one, and says so when it shows another message than the one wanted.
 bool IsMsgAlreadyOpen(const QString &messageType, const MessageKey &wanted = {});

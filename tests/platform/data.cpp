@@ -173,14 +173,21 @@ TEST_F(DataTest, RowsThatAreReadAnewKeepTheirPlace)
 
 TEST_F(DataTest, EmptyFieldsStandBeforeTheOthers)
 {
-    insertRows("M_CNTNR", {"UMR", "CNTNR_NO", "VOL_TEU"}, {{"A1", "A", 2}, {"A1", "B", {}}, {"A1", "C", 1}, {"A1", "D", {}}});
-    DataSet containers;
-    containers.open("M_CNTNR", {{"UMR", "A1"}}, "CNTNR_NO");
-    containers.sort("VOL_TEU");
-    QString order;
-    for (int row = 0; row < containers.recordCount(); ++row)
-        order += containers.text("CNTNR_NO", row);
-    EXPECT_EQ(order, "BDCA");
+    const QVariant none, day = clockTime(QDate(2026, 9, 30)), next = clockTime(QDate(2026, 10, 1));
+    deleteData("M_CM", {});
+    insertRows("M_CM", {"UMR", "MASTER_SEQ", "SHIP_DATE", "STORE_HELD_DECLARE", "MFT_REF_NO"},
+        {{"A", 10, next, true, "b"}, {"B", none, none, none, none}, {"C", 9, day, false, "A"}, {"D", none, none, none, none}});
+    DataSet manifests;
+    manifests.open("M_CM", {}, "UMR");
+    for (const char *column : {"MASTER_SEQ", "SHIP_DATE", "STORE_HELD_DECLARE", "MFT_REF_NO"})
+        for (const bool descending : {false, true}) {
+            manifests.sort("UMR");
+            manifests.sort(column, descending);
+            QString order;
+            for (int row = 0; row < manifests.recordCount(); ++row)
+                order += manifests.text("UMR", row);
+            EXPECT_EQ(order, descending ? "ACBD" : "BDCA") << column;
+        }
 }
 
 TEST_F(DataTest, WhatCannotBeReleasedNowIsReleasedLater)

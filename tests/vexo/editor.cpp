@@ -953,7 +953,7 @@ TEST_F(EditorTest, EachDocumentNumberThatWasTypedIsSaved)
     for (const Row document : selectRows("M_SD", key.where(), "CARGO_ID, SD_ID"))
         numbers << document.text("DOC_REF");
     EXPECT_EQ(numbers.join(' '), "1 ALL 2 ALL 3 ALL");
-    EXPECT_EQ(answers.messages().first(), "Add 1 to all items listed (3)?");
+    EXPECT_EQ(answers.messages().first(), "Add the number 1 to all items listed (3)?");
 }
 
 TEST_F(EditorTest, AFindingOpensTheCellAtFault)

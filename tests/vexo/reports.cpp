@@ -267,6 +267,10 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
     EXPECT_TRUE(lines.contains("X Lines") && lines.contains("Y"));
     updateData("M_ACK", {{"ACK_DATE", CurrentDT()}}, {{"ICR", "U1"}});
     EXPECT_TRUE(ask(nullptr, nullptr, nullptr).contains("Total: 1")) << "today's are asked for by themselves";
+    for (int i = 0; i < 40; ++i)
+        insertData("M_ACK", {{"RID", "X"}, {"ICR", i}, {"UMR", "U1"}, {"VERSION", 1}, {"ACK_DATE", day(5, 0)}});
+    ask("2026/03/05", "2026/03/05", "");
+    EXPECT_TRUE(pages.value(1).contains("X Lines (continued)"));
 
     MessageAnswers answers;
     ask("2026/03/02", "2026/03/01", "");
@@ -279,6 +283,7 @@ TEST_F(ReportsTest, AcknowledgementsCountByCompanyAndTheLastDayIsWhole)
     {
         const Archive archive;
         copyMessages({"M_CM", {{"UMR", "U2"}}}, {}, {.archive = Archive::name});
+        copyMessages({"M_ACK", {{"ICR", "U3"}}}, {}, {.archive = Archive::name}); // and came back
     }
     deleteMessages({"M_CM", {{"UMR", "U2"}}});
     ask("2026/03/01", "2026/03/01", "V?");
@@ -306,16 +311,25 @@ TEST_F(ReportsTest, TheAuditLogTellsOfEachManifestOnce)
         }
     }
     insertData("MSG_LOG", {{"MSG_ID", "EMCM01"}, {"UXR", "U1"}, {"TXMISSIONDT", CurrentDT()}}); // not sent
-    QTimer::singleShot(0, [] {
-        QWidget *window = QApplication::activeModalWidget();
-        window->findChild<QPushButton *>("btnAuditRptPrint")->click(); // today is asked for by itself
-        window->close();
-    });
-    askAuditLog(nullptr);
+    const auto print = [] {
+        QTimer::singleShot(0, [] {
+            QWidget *window = QApplication::activeModalWidget();
+            window->findChild<QPushButton *>("btnAuditRptPrint")->click(); // today is asked for by itself
+            window->close();
+        });
+        askAuditLog(nullptr);
+    };
+    print();
     const QStringList lines = pages.value(0).split('\n');
     EXPECT_EQ(lines.filter("Star").size(), 2);
     EXPECT_EQ(lines.count("QR"), 2);
     EXPECT_TRUE(lines.contains("Total no. of submissions: 4"));
+    for (int i = 0; i < 40; ++i)
+        insertData("MSG_FLDR",
+            {{"FLDR_CODE", "SENTBOX"},
+                {"UR", insertData("MSG_LOG", {{"MSG_ID", "EMQR01"}, {"UXR", "U1"}, {"TXMISSIONDT", CurrentDT()}})}});
+    print();
+    EXPECT_TRUE(pages.value(1).contains("U1 (continued)"));
 }
 
 // Fills the dialog that opens next, and presses a button.

@@ -34,7 +34,8 @@ struct Activity
     const char *order;
     const char *archived; // when that happened of which the archive knows
     QList<Column> columns;
-    void (*print)(Report &out, const Activity &activity, const Rows &rows);
+    // Keeps in `overleaf` which manifest or company goes on, should the next line begin a page.
+    void (*print)(Report &out, const Activity &activity, const Rows &rows, QString &overleaf);
 };
 
 QString today()
@@ -61,7 +62,7 @@ QString vesselOf(const Row &row)
 }
 
 // The manifest's details stand in its first line, and every other manifest on grey.
-void printSent(Report &out, const Activity &activity, const Rows &rows)
+void printSent(Report &out, const Activity &activity, const Rows &rows, QString &overleaf)
 {
     QString umr;
     bool grey = false;
@@ -70,6 +71,7 @@ void printSent(Report &out, const Activity &activity, const Rows &rows)
         if (first && !umr.isEmpty())
             grey = !grey;
         umr = row.text("UMR");
+        overleaf = first ? QString() : umr;
         QStringList line {first ? umr : QString(), day(row.value("TXMISSIONDT")), row.text("MSG_ID").mid(2, 2)};
         if (first)
             line << row.text("MFT_REF_NO") << vesselOf(row) << row.text("IO_BOUND") << day(row.value("SHIP_DATE"))
@@ -77,24 +79,29 @@ void printSent(Report &out, const Activity &activity, const Rows &rows)
         line.resize(activity.columns.size());
         printLine(out, activity, line, Report::Open | (grey ? Report::Shaded : Report::Plain));
     }
+    overleaf.clear();
     out.gap(8);
     out.row(
         {{{}, texts("CAP_TOT_SUBM", rows.size()), 1, Report::Open | Report::Bold}, {{}, texts("CAP_LEGEND"), 2, Report::Open}});
 }
 
-void printAcknowledged(Report &out, const Activity &activity, const Rows &rows)
+void printAcknowledged(Report &out, const Activity &activity, const Rows &rows, QString &overleaf)
 {
     int ofCompany = 0;
     for (int i = 0; i < rows.size(); ++i) {
         const Row row = rows[i];
-        if (!ofCompany++)
-            out.heading(row.isNull("NAME") ? row.text("RID") : row.text("NAME"), Report::Open | Report::Heading);
+        const QString company = row.isNull("NAME") ? row.text("RID") : row.text("NAME");
+        if (!ofCompany)
+            out.heading(company, Report::Open | Report::Heading);
+        overleaf = ofCompany++ ? company : QString();
         printLine(out, activity,
             {day(row.value("ACK_DATE")), row.text("UMR"), vesselOf(row), row.text("MFT_REF_NO"), row.text("IO_BOUND"),
                 day(row.value("SHIP_DATE")), row.text("MODIFIEDUID")});
         if (i + 1 == rows.size() || rows[i + 1].text("RID") != row.text("RID")) {
+            overleaf = company;
             out.row(
                 {{{}, texts("CAP_SUB_TOTAL", std::exchange(ofCompany, 0)), 1, Report::Open | Report::Bold | Report::Underlined}});
+            overleaf.clear();
             out.gap(8);
         }
     }
@@ -106,10 +113,10 @@ const Activity transactions {"Txn", "CAP_VEXO_TRPT", "CAP_TXN_TITLE", "MSG_NO_RE
     " M_CM.SHIP_DATE, M_CM.MODIFIEDUID FROM M_ACK JOIN M_CM ON M_CM.UMR = M_ACK.UMR"
     " LEFT JOIN CMPY ON CMPY.SID = M_ACK.RID WHERE M_ACK.VERSION = 1",
     "M_ACK.RID, M_ACK.ACK_DATE, M_ACK.UMR",
-    "SELECT ACK_DATE AS HAPPENED FROM ARCHIVE.M_ACK A WHERE NOT EXISTS"
-    " (SELECT 1 FROM M_ACK WHERE M_ACK.RID = A.RID AND M_ACK.ICR = A.ICR)"
+    "SELECT ACK_DATE AS HAPPENED FROM ARCHIVE.M_ACK A"
+    " WHERE VERSION = 1 AND NOT EXISTS (SELECT 1 FROM M_ACK WHERE M_ACK.RID = A.RID AND M_ACK.ICR = A.ICR)"
     " UNION ALL SELECT ACK_DATE FROM M_ACK JOIN ARCHIVE.M_CM C ON C.UMR = M_ACK.UMR"
-    " WHERE NOT EXISTS (SELECT 1 FROM M_CM WHERE M_CM.UMR = C.UMR)",
+    " WHERE M_ACK.VERSION = 1 AND NOT EXISTS (SELECT 1 FROM M_CM WHERE M_CM.UMR = C.UMR)",
     {{"CAP_TXN_DATE", 1.1}, {"CAP_UMR", 1.2}, {"CAP_VESSEL", 2.4}, {"CAP_MFT_REF_NO", 1.6}, {"CAP_IO_BOUND", 0.7},
         {"CAP_SHIP_DATE", 1}, {"CAP_USER", 1.2}},
     printAcknowledged};
@@ -224,6 +231,7 @@ void ActivityWindow::print()
     if (rows.isEmpty())
         return ShowMessageC((texts(m_activity.none) + "\n" + left).trimmed());
 
+    QString overleaf;
     Report report(texts(m_activity.window), true, {10, 10, 10, 10});
     Report::Section section = numberedPages();
     section.header = [&](Report &band, int) {
@@ -233,9 +241,11 @@ void ActivityWindow::print()
         for (const Column &column : m_activity.columns)
             captions << texts(column.caption);
         printLine(band, m_activity, captions, Report::Open | Report::Bold | Report::Underlined);
+        if (!overleaf.isEmpty())
+            band.row({{{}, texts("CAP_GOES_ON", overleaf), 1, Report::Open | Report::Bold}});
     };
     report.section(section);
-    m_activity.print(report, m_activity, rows);
+    m_activity.print(report, m_activity, rows, overleaf);
     if (!left.isEmpty())
         report.row({{{}, left, 1, Report::Open}});
     preview(report, this);

@@ -63,10 +63,7 @@ bool hasAttribute(const QXmlStreamAttributes &attributes, const char *wanted)
 QVariant flag(const QString &value, const ManifestAttribute &attribute)
 {
     const QString letter = strip(value).toUpper();
-    const std::string_view letters = flagLetters(attribute);
-    if (letter.isEmpty() || (letters == "EL" && letter != "E" && letter != "L"))
-        return {};
-    return letter == QChar(letters[0]);
+    return letter.isEmpty() ? QVariant() : letter == QChar(flagLetters(attribute)[0]);
 }
 
 QVariant stored(const QString &value, const ManifestAttribute &attribute, const Column &column)

@@ -68,7 +68,7 @@ constexpr ManifestAttribute fwdr[] {
 
 constexpr ManifestAttribute cntr[] {
     {"cntrNo", "CNTNR_NO", Upper, Refused, upTo(17), "CNTR_ATT_ILLEGAL"},
-    {"emptyCntr", "EMPTY", AsWritten, Passes, exactly(1), "CNTR_ATT_EMPTYCNTR"},
+    {"emptyCntr", "EMPTY", AsWritten, Passes, exactly(1), "CNTR_ATT_EMPTYCNTR", oneOf("EL ", false), "CNTR_ATT_EMPTYCNTR"},
     yesOrNo("refrigerated", "REFRIGERATOR", "CNTR_ATT_REFRIGERATED", Tested),
     {"cntrType", "CNTNR_TYPE", AsWritten, Passes, exactly(1), "CNTR_ATT_CNTRTYPE"},
     {"cntrDesc", "CNTNR_DESC", AsWritten, Passes, upTo(35), "CNTR_ATT_CNTRDESC"},

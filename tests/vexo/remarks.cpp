@@ -1,3 +1,5 @@
+#include "platform/data/archive.h"
+#include "platform/data/messagerows.h"
 #include "tests/support/database.h"
 #include "vexo/signing/remarks.h"
 #include "vexo_comm/vexo_common.h"
@@ -104,6 +106,122 @@ TEST_F(RemarksTest, BillsThatWereTakenBack)
     const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMMT01"}, {"UMR", "A1"}, {"SID", "S"}, {"VERSION", 2}});
     insertRows("DELTA_MASTER", {"ID", "MASTER_ID", "MASTER_REF", "AMEND_IND"}, {{id, 1, "BL4", "D"}, {id, 2, "BL5", "A"}});
     EXPECT_EQ(remarks("EMMT01"), again + "BL5");
+}
+
+TEST_F(RemarksTest, BillsThatAnAmendmentLeavesOut)
+{
+    const QDate day(2026, 12, 1);
+    const auto missing = [](const QString &bills) {
+        return "Customs have bills that this version no longer names: " + bills
+            + ". To take them back, send a Deletion of Bill of Lading.";
+    };
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S"}, {"VERSION", 3}, {"STATUS", validated}});
+    for (int version = 1; version <= 2; ++version)
+        insertData("M_CM_HISTORY", {{"UMR", "A1"}, {"VERSION", version}, {"DECLARE_DATE", clockTime(day.addDays(version))}});
+    const auto send = [](int version, int number, const char *bill) {
+        insertData("M_MASTER_HISTORY", {{"UMR", "A1"}, {"VERSION", version}, {"MASTER_ID", number}, {"MASTER_REF", bill}});
+    };
+    for (const auto &[number, bill] : {std::pair(1, "BL1"), {2, "BL2"}, {3, "BL3"}, {4, "BL4"}, {5, "BL5"}, {6, "BL6"}})
+        send(1, number, bill);
+    send(2, 1, "BL1");
+    send(2, 6, "BL6");
+    insertRows(
+        "M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"A1", 1, "bl1"}, {"A1", 7, "BL2"}, {"A1", 8, {}}, {"B1", 3, "BL3"}});
+    EXPECT_EQ(remarks(), missing("BL3, BL4, BL5, BL6"));
+    deleteBills({"BL3"}, validated, day.addDays(5));
+    deleteBills({"BL4"}, refused, day.addDays(5));
+    deleteBills({"BL6"}, acknowledged, day.addDays(1)); // customs got it anew since
+    EXPECT_EQ(remarks(), missing("BL3, BL4, BL5, BL6"));
+    deleteBills({"bl3"}, isSigned, day.addDays(5));
+    deleteBills({"BL4"}, acknowledged, day.addDays(5));
+    EXPECT_EQ(remarks(), missing("BL5, BL6"));
+    deleteBills({"BL5", "BL6"}, acknowledged, day.addDays(5));
+    EXPECT_EQ(remarks(), "");
+    const Messages deletions {"DELTA_CM", {{"UMR", "A1"}}};
+    {
+        const Archive archive;
+        copyMessages(deletions, {}, {.archive = Archive::name});
+    }
+    deleteMessages(deletions);
+    EXPECT_EQ(remarks(), "");
+}
+
+TEST_F(RemarksTest, JourneysThatAnotherManifestDeclares)
+{
+    const QString sea = "S|1|I|V12|Aurora||2026-12-01", air = "S|4|I|V12|||2026-12-01";
+    struct
+    {
+        int status, version;
+        QString own, other; // company, mode, direction, number, ship by name or id, date
+        bool same;
+    } cases[] {
+        {isSigned, 1, sea, sea, true},
+        {isSent, 1, sea, "s|1|I|v12|AURORA||2026-12-01T08:30:00", true},
+        {validated, 2, sea, "S|1|I|V12|Aurora|9074729|2026-12-01", true}, // an amendment of what customs have
+        {validated, 1, sea, sea, false},
+        {refused, 1, sea, sea, false},
+        {isSent, 1, sea, "T|1|I|V12|Aurora||2026-12-01", false},
+        {isSent, 1, sea, "S|8|I|V12|Aurora||2026-12-01", false},
+        {isSent, 1, sea, "S|1|O|V12|Aurora||2026-12-01", false},
+        {isSent, 1, sea, "S|1|I|V13|Aurora||2026-12-01", false},
+        {isSent, 1, sea, "S|1|I|V12|Borealis||2026-12-01", false},
+        {isSent, 1, sea, "S|1|I|V12|Aurora||2026-12-02", false},
+        {isSent, 1, "S|1|I|V12||9074729|2026-12-01", "S|1|I|V12||9074730|2026-12-01", false},
+        {isSent, 1, air, air, true},
+    };
+    const auto insert = [](const char *umr, const QString &journey, int status, int version) {
+        const QStringList parts = journey.split('|');
+        insertData("M_CM",
+            {{"UMR", umr}, {"SID", parts[0]}, {"TXPRT_MODE", parts[1]}, {"IO_BOUND", parts[2]}, {"MFT_REF_NO", parts[3]},
+                {"VESSEL_NAME", parts[4]}, {"VESSEL_ID", parts[5]}, {"SHIP_DATE", QDateTime::fromString(parts[6], Qt::ISODate)},
+                {"STATUS", status}, {"VERSION", version}});
+    };
+    const auto headers = [] {
+        QList<Row> all;
+        for (const Row manifest : selectRows("M_CM", {}, "UMR"))
+            all << manifest;
+        return all;
+    };
+    const QString remark = "Another manifest declares the same voyage, train or flight: %1."
+                           " Don't sign this one if its cargo is in there.";
+    for (const auto &one : cases) {
+        SCOPED_TRACE(&one - cases);
+        deleteData("M_CM", {});
+        insert("A1", one.own, validated, 1);
+        insert("B1", one.other, one.status, one.version);
+        EXPECT_EQ(remarks(), one.same ? remark.arg("B1") : "");
+    }
+    // Two that are signed together, and an amendment, which declares nothing anew.
+    deleteData("M_CM", {});
+    insert("A1", sea, validated, 1);
+    insert("B1", sea, validated, 1);
+    insert("C1", sea, validated, 2);
+    EXPECT_EQ(remarksOn("EMCM01", headers()), QList<QStringList>({{remark.arg("B1, C1")}, {remark.arg("A1, C1")}, {}}));
+}
+
+TEST_F(RemarksTest, PartiesWithoutAName)
+{
+    const QString remark = "A consignee or notify party without a name isn't sent. Bill and consignment: ";
+    for (const char *type : {"EMCM01", "EMMT01"}) {
+        SCOPED_TRACE(type);
+        const MessageType &message = messageType(type);
+        const QVariant id =
+            insertData(message.table, {{"UMR", "A1"}, {"SID", "S"}, {message.sharesTables() ? "MSG_ID" : "APP_TYPE", type}});
+        const QVariant own = message.sharesTables() ? id : "A1";
+        insertData(message.tableOf("MASTER"), {{message.key, own}, {"MASTER_ID", 1}, {"MASTER_REF", "BL1"}});
+        const auto add = [&](int number, const Fields &fields) {
+            insertData(message.tableOf("CNSGNT"), Fields {{message.key, own}, {"MASTER_ID", 1}, {"CON_ID", number}} + fields);
+        };
+        add(1, {{"NP1_NAME", "Ann"}, {"NP1_TEL", "123"}, {"NP2_TEL", " "}});
+        EXPECT_EQ(remarks(type), "");
+        add(2, {{"NP1_NAME", "Ann"}, {"NP3_TEL", "123"}});
+        add(3, {{"CNEE_NAME", " "}, {"CNEE_ADDR2", "Pier 3"}});
+        EXPECT_EQ(remarks(type), remark + "BL1 [2], BL1 [3]");
+    }
+    insertData("M_CI", {{"SID", "S"}, {"CR_CONTACT1", "Ann"}, {"CR_TEL1", "123"}});
+    EXPECT_EQ(remarks("EMCI01"), "");
+    updateData("M_CI", {{"CR_TEL2", "123"}}, {});
+    EXPECT_EQ(remarks("EMCI01"), "The second contact person has no name and isn't sent.");
 }
 
 TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)

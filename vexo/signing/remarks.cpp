@@ -1,4 +1,5 @@
 #include "vexo/signing/remarks.h"
+#include "platform/data/archive.h"
 #include "vexo/signing/manifest.h"
 #include "vexo_comm/questions.h"
 #include "vexo_comm/vexo_common.h"
@@ -69,34 +70,51 @@ void lookAtStores(Messages &messages)
 
 // ---------------------------------------------------------------- bills that customs were to delete
 
-// What customs got anew after the deletion isn't worth a word any more.
-void lookAtDeletedBills(Messages &messages)
+// The deletions that are signed at least, the last one first.
+Rows deletionsOf(const Messages &messages, const QString &place = {})
 {
     QVariantList manifests;
-    for (const Message &message : std::as_const(messages))
+    for (const Message &message : messages)
         manifests << message.header.value("UMR");
-    Connection &database = Connection::instance();
     const Where standing = Where()
                                .is("D.MSG_ID", "EMDL01")
                                .in("D.UMR", manifests)
                                .raw("((D.STATUS & 12) <> 0 OR (D.STATUS & 192) = 192)"); // signed, sent or acknowledged
-    const Rows deleted =
-        database.read("SELECT D.UMR, D.DECLARE_DATE, B.MASTER_REF FROM DELTA_CM D JOIN DELTA_MASTER B ON B.ID = D.ID"
-                + standing.clause() + " ORDER BY D.DECLARE_DATE DESC",
-            standing.values(), {"DELTA_CM", "DELTA_MASTER"});
+    return Connection::instance().read(
+        QStringLiteral("SELECT D.UMR, D.DECLARE_DATE, B.MASTER_REF FROM %1DELTA_CM D JOIN %1DELTA_MASTER B ON B.ID = D.ID")
+                .arg(place)
+            + standing.clause() + " ORDER BY D.DECLARE_DATE DESC",
+        standing.values(), {"DELTA_CM", "DELTA_MASTER"});
+}
+
+// The bills that customs have got, and when they got each of them last.
+Rows sentBills(const MessageType &type, const Where &which)
+{
+    const QString bills = type.tableOf("MASTER"), key = type.key;
+    return Connection::instance().read(
+        QStringLiteral(
+            "SELECT %1, MASTER_REF, MAX(DECLARE_DATE) AS DECLARE_DATE FROM %2_HISTORY JOIN %3_HISTORY USING (%1, VERSION)")
+                .arg(key, bills, type.table)
+            + which.clause() + " GROUP BY " + key + ", MASTER_REF ORDER BY MIN(MASTER_ID)",
+        which.values(), {type.table, bills});
+}
+
+bool isTakenBack(const Row &sent, const Row &deletion)
+{
+    return deletion.exists() && !(sent.toDateTime("DECLARE_DATE") > deletion.toDateTime("DECLARE_DATE"));
+}
+
+// What customs got anew after the deletion isn't worth a word any more.
+void lookAtDeletedBills(Messages &messages)
+{
+    const Rows deleted = deletionsOf(messages);
     if (deleted.isEmpty())
         return;
 
     const MessageType &type = typeOf(messages);
-    const QString bills = type.tableOf("MASTER"), key = type.key;
+    const QString key = type.key;
     const Where same = anyOf(messages).in("MASTER_REF", deleted.values("MASTER_REF"));
-    const Rows declared = selectRows(bills, same);
-    const Rows sent = database.read(
-        QStringLiteral(
-            "SELECT %1, MASTER_REF, MAX(DECLARE_DATE) AS DECLARE_DATE FROM %2_HISTORY JOIN %3_HISTORY USING (%1, VERSION)")
-                .arg(key, bills, type.table)
-            + same.clause() + " GROUP BY " + key + ", MASTER_REF",
-        same.values(), {type.table, bills});
+    const Rows declared = selectRows(type.tableOf("MASTER"), same), sent = sentBills(type, same);
     const RowIndex declaredBy(declared, {key}), deletionOf(deleted, {"UMR", "MASTER_REF"}), lastOf(sent, {key, "MASTER_REF"});
     for (auto &[message, header, remarks] : messages) {
         QStringList again;
@@ -105,12 +123,119 @@ void lookAtDeletedBills(Messages &messages)
             const Row deletion = deletionOf.first({header.value("UMR"), bill}),
                       last = lastOf.first({message.values.first(), bill});
             const bool goes = !declared.at(at).has("AMEND_IND") || declared.at(at).text("AMEND_IND") != "D";
-            if (goes && deletion.exists() && !(last.toDateTime("DECLARE_DATE") > deletion.toDateTime("DECLARE_DATE")))
+            if (goes && isTakenBack(last, deletion))
                 again << bill;
         }
         if (!again.isEmpty())
             remarks << texts("REMARK_DELETED", listed(again));
     }
+}
+
+// An amendment takes no bill back by its silence. Empty containers name those that go.
+void lookAtMissingBills(Messages &messages)
+{
+    const Where manifests = anyOf(messages), bills = Where(manifests).isNot("MASTER_REF", "");
+    const Rows missing = sentBills(typeOf(messages),
+        Where(manifests).raw(
+            "(UMR, MASTER_REF) NOT IN (SELECT UMR, MASTER_REF FROM M_MASTER" + bills.clause() + ")", bills.values()));
+    if (missing.isEmpty())
+        return;
+    const QList<ColumnName> bill {"UMR", "MASTER_REF"};
+    RowIndex deletionOf(deletionsOf(messages), bill), archivedOf;
+    if (Archive::exists())
+        try {
+            const Archive archive;
+            archivedOf = RowIndex(deletionsOf(messages, QStringLiteral("%1.").arg(Archive::name)), bill);
+        } catch (const Error &) { // then the remark may name a bill too many
+        }
+    const RowIndex missingIn(missing, {"UMR"});
+    for (auto &[key, manifest, remarks] : messages) {
+        QStringList kept;
+        for (const int at : missingIn.find(key.values)) {
+            const Row sent = missing.at(at);
+            const QVariantList name {sent.value("UMR"), sent.value("MASTER_REF")};
+            if (!isTakenBack(sent, deletionOf.first(name)) && !isTakenBack(sent, archivedOf.first(name)))
+                kept << sent.text("MASTER_REF");
+        }
+        if (!kept.isEmpty())
+            remarks << texts("REMARK_MISSING", listed(kept));
+    }
+}
+
+// ---------------------------------------------------------------- journeys that are declared already
+
+// What the import knows a manifest by, too.
+QString journeyOf(const Row &manifest)
+{
+    const QString mode = manifest.text("TXPRT_MODE"), name = manifest.text("VESSEL_NAME");
+    QStringList journey {manifest.text("SID"), mode, manifest.text("IO_BOUND"), manifest.text("MFT_REF_NO"),
+        manifest.toDateTime("SHIP_DATE").toString("yyyyMMdd")};
+    if (isShip(mode))
+        journey << (isBlank(name) ? manifest.text("VESSEL_ID") : name);
+    return foldKey(journey.join('\n'));
+}
+
+// A file that came in twice makes two manifests. An amendment declares nothing anew.
+void lookAtJourneys(Messages &messages)
+{
+    QVariantList fresh, numbers;
+    for (const auto &[key, manifest, remarks] : std::as_const(messages))
+        if (manifest.toInt("VERSION") <= 1) {
+            fresh << manifest.value("UMR");
+            numbers << manifest.value("MFT_REF_NO");
+        }
+    if (fresh.isEmpty())
+        return;
+    const Where declared = Where().raw("((STATUS & 12) <> 0 OR VERSION > 1)"); // signed, sent or acknowledged
+    const Rows manifests =
+        selectRows("M_CM", Where().in("MFT_REF_NO", numbers).anyOf({declared, Where().in("UMR", fresh)})); // or about to be
+    QHash<QString, QStringList> declaring;
+    for (const Row manifest : manifests)
+        declaring[journeyOf(manifest)] << manifest.text("UMR");
+    for (auto &[key, manifest, remarks] : messages) {
+        QStringList others = declaring.value(journeyOf(manifest));
+        others.removeOne(manifest.text("UMR"));
+        if (manifest.toInt("VERSION") <= 1 && !others.isEmpty())
+            remarks << texts("REMARK_JOURNEY", listed(others));
+    }
+}
+
+// ---------------------------------------------------------------- parties without a name
+
+// The name says whether a party is sent.
+void lookAtParties(Messages &messages)
+{
+    const MessageType &type = typeOf(messages);
+    const QString consignments = type.tableOf("CNSGNT"), bills = type.tableOf("MASTER"), key = type.key;
+    QStringList nameless;
+    for (const char *party : {"CNEE_", "NP1_", "NP2_", "NP3_"}) {
+        QStringList details;
+        for (const QString &column : Catalogue::instance().table(consignments).names())
+            if (column.startsWith(party))
+                details << "COALESCE(" + column + ", '')";
+        nameless << QStringLiteral("(TRIM(COALESCE(%1NAME, '')) = '' AND TRIM(%2) <> '')").arg(party, details.join(" || "));
+    }
+    const Where which = anyOf(messages).raw("(" + nameless.join(" OR ") + ")");
+    const Rows found = Connection::instance().read(
+        QStringLiteral("SELECT %1, MASTER_REF, CON_ID FROM %2 JOIN %3 USING (%1, MASTER_ID)").arg(key, consignments, bills)
+            + which.clause() + " ORDER BY MASTER_ID, CON_ID",
+        which.values(), {consignments, bills});
+    const RowIndex foundIn(found, {key});
+    for (auto &[message, header, remarks] : messages) {
+        QStringList places;
+        for (const int at : foundIn.find(message.values))
+            places << QStringLiteral("%1 [%2]").arg(found.at(at).text("MASTER_REF"), found.at(at).text("CON_ID"));
+        if (!places.isEmpty())
+            remarks << texts("REMARK_PARTIES", listed(places));
+    }
+}
+
+void lookAtContacts(Messages &messages)
+{
+    for (auto &[key, carrier, remarks] : messages)
+        if (isBlank(carrier.text("CR_CONTACT2"))
+            && !isBlank(carrier.text("CR_TITLE2") + carrier.text("CR_TEL2") + carrier.text("CR_FAX2")))
+            remarks << texts("REMARK_CONTACT");
 }
 
 // ---------------------------------------------------------------- questions of customs
@@ -221,6 +346,10 @@ struct Remark
 constexpr Remark all[] {
     {"EMCM01", lookAtStores},
     {"EMCM01 EMMT01", lookAtDeletedBills},
+    {"EMCM01", lookAtMissingBills},
+    {"EMCM01", lookAtJourneys},
+    {"EMCM01 EMMT01", lookAtParties},
+    {"EMCI01", lookAtContacts},
     {"EMCM01 EMMT01 EMQR01", lookAtAnswers},
     {"EMDR01", lookAtItems},
 };

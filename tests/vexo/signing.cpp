@@ -327,6 +327,7 @@ TEST_F(SigningTest, RemarksStandBesideTheKeys)
 {
     const QList<MessageKey> messages {manifest("A1"), manifest("A2"), manifest("A3")};
     updateData("M_CM", {{"STATEMENT", "2"}, {"IO_BOUND", "O"}}, {});
+    updateData("M_CM", {{"MFT_REF_NO", "V2"}}, {{"UMR", "A2"}});
     for (const char *umr : {"A1", "A3"})
         insertData("M_STRDTL", {{"UMR", umr}, {"CLASS", "L"}, {"STRDTL_ID", 1}, {"GOOD_STATUS", "S"}, {"QTY", 5}});
     MessageAnswers answers;
@@ -612,6 +613,10 @@ TEST_F(SigningTest, ImportedManifestsAreSignedWithTheStoredKey)
     EXPECT_EQ(signUnattended(message).reason, "");
     EXPECT_EQ(selectRow("M_CM", message.where()).toInt("STATUS"), 0x07);
     EXPECT_EQ(selectRows("IMPORT_Q").values("UMR"), QVariantList {"A2"});
+    const MessageKey copy = manifest("A3"); // what a user would hear stands in the log
+    EXPECT_EQ(signUnattended(copy).reason, "");
+    EXPECT_TRUE(data.entries.join('\n').contains(
+        "SECURITY SUCCESS Manifest A3 is signed automatically. Another manifest declares the same voyage, train or flight: A1."));
 
     updateData("CMPY_C", {{"SIGNPWD", Encrypt("wrong")}}, {});
     const SignResult failed = signUnattended(other);

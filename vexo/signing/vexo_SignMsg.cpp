@@ -393,6 +393,15 @@ SigningKey openStoredKey(const QString &company)
     return {*key, security.open(*key, passPhrase)};
 }
 
+// Nobody is there to read them, but whoever looks for a reason later.
+void logRemarks(const Entry &entry)
+{
+    const QScopedValueRollback spoken(gsUserLang, gsSysLang);
+    const QStringList remarks = remarksOn(entry.message.type, {entry.header}).first();
+    for (const QString &remark : remarks)
+        log(texts.log("LOG_AUTO_SIGN_REMARK", entry.message.text(), remark), true);
+}
+
 void runUnattended(QList<SignResult> &results)
 {
     SignResult &result = results.first();
@@ -411,6 +420,7 @@ void runUnattended(QList<SignResult> &results)
         if (entries.isEmpty())
             return refuse(Error(result.reason));
         const SigningKey opened = openStoredKey(entries.first().company());
+        logRemarks(entries.first());
         if (const auto error = trySignMessage(entries.first(), opened, [] {})) {
             log(texts.log("LOG_AUTO_SIGN_FAIL_EC", key, error->code, error->log()), false);
             result.reason = texts("MSG_AUTO_SIGN_FAIL_EC", key, error->code, error->text());

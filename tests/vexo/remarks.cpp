@@ -183,7 +183,7 @@ TEST_F(RemarksTest, JourneysThatAnotherManifestDeclares)
         return all;
     };
     const QString remark = "Another manifest declares the same voyage, train or flight: %1."
-                           " Don't sign this one if its cargo is in there.";
+                           " What is in both is declared twice.";
     for (const auto &one : cases) {
         SCOPED_TRACE(&one - cases);
         deleteData("M_CM", {});

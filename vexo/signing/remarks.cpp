@@ -134,10 +134,11 @@ void lookAtDeletedBills(Messages &messages)
 // An amendment takes no bill back by its silence. Empty containers name those that go.
 void lookAtMissingBills(Messages &messages)
 {
-    const Where manifests = anyOf(messages), bills = Where(manifests).isNot("MASTER_REF", "");
+    const Where manifests = anyOf(messages);
+    const QString bills = "SELECT UMR, MASTER_REF FROM %1" + manifests.clause();
     const Rows missing = sentBills(typeOf(messages),
-        Where(manifests).raw(
-            "(UMR, MASTER_REF) NOT IN (SELECT UMR, MASTER_REF FROM M_MASTER" + bills.clause() + ")", bills.values()));
+        Where(manifests).raw("(UMR, MASTER_REF) IN (" + bills.arg("M_MASTER_HISTORY") + " EXCEPT " + bills.arg("M_MASTER") + ")",
+            manifests.values() + manifests.values()));
     if (missing.isEmpty())
         return;
     const QList<ColumnName> bill {"UMR", "MASTER_REF"};

@@ -134,6 +134,8 @@ void lookAtDeletedBills(Messages &messages)
 // An amendment takes no bill back by its silence. Empty containers name those that go.
 void lookAtMissingBills(Messages &messages)
 {
+    if (std::none_of(messages.begin(), messages.end(), [](const Message &one) { return one.header.toInt("VERSION") > 1; }))
+        return;
     const Where manifests = anyOf(messages);
     const QString bills = "SELECT UMR, MASTER_REF FROM %1" + manifests.clause();
     const Rows missing = sentBills(typeOf(messages),

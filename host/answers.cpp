@@ -199,20 +199,22 @@ void outdateAnswers(const MessageType &type, const QVariant &company, const QVar
 void reopenAnswers(const MessageType &type, const Record &question)
 {
     const QVariant company = question.value("RID"), reference = question.value(type.reference);
-    const Where former = Where {{"RID", company}}.is(type.reference, reference);
+    const Where former = Where {{"RID", company}}.is(type.reference, reference),
+                response {{"REF_NO", reference}, {"SID", company}};
     const Rows before = selectRows(type.table, former, "RECEIVEDDT DESC, ICR DESC");
     const bool isOther = questionIn(type.table, before.first()) != questionIn(type.table, question); // with all its items
-    const QVariantList items = isOther || question.children.empty() ? QVariantList() : changedItems(question, former);
-    if (!isOther && items.isEmpty())
-        return;
-
-    const Where response {{"REF_NO", reference}, {"SID", company}};
-    if (isOther && question.table->has("UMR"))
+    Where answers = response;
+    if (!isOther) {
+        const QVariantList items = question.children.empty() ? QVariantList() : changedItems(question, former);
+        if (items.isEmpty())
+            return;
+        answers.in("QUERY_ITEMNO", items);
+    } else if (question.table->has("UMR")) {
         updateData("M_QR", {{"UMR", question.value("UMR")}}, Where(response).in("UMR", before.values("UMR")));
-    const bool isOutdated = updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}},
-        isOther ? response : Where(response).in("QUERY_ITEMNO", items));
+    }
+    const bool outdated = updateData("M_QRDTL", {{"SUBMITTED", false}, {"ICR", question.value("ICR")}}, answers);
     // What was sent says nothing of a new item.
-    reopen(isOther || isOutdated ? response : Where(response).raw("(STATUS & 8) = 0"));
+    reopen(isOther || outdated ? response : Where(response).raw("(STATUS & 8) = 0"));
     if (!before.isEmpty()) // a manifest may have come with its answer first
         for (const char *code : {"EMCM01", "EMMT01"})
             outdateAnswers(messageType(code), company, reference);

@@ -111,11 +111,11 @@ void refuse(const MessageKey &message, const Verdict &verdict, const Record &rec
 {
     const char *table = messageType(message.type).table;
     const int ready = SetGenStatus(gsPrepared, verdict.validated ? SetGenStatus(gsCompleted, 0) : 0);
-    changeStatus(table, SetGenStatus(verdict.status, ready), generalStatus, message.where());
     QStringList reasons;
     for (const Record &receipt : record.children)
         reasons << receipt.value("ACK_DESC").toString();
-    updateData(table, {{"REFUSAL", reasons.join('\n')}}, message.where());
+    changeStatus(table, SetGenStatus(verdict.status, ready), generalStatus, message.where());
+    updateData(table, {{"REFUSAL", reasons.join('\n').trimmed()}}, message.where());
 }
 
 // An acknowledgement is kept in any case, with what customs say in it or without: reports list it by its version. A refusal has none.
@@ -277,6 +277,8 @@ void complete(const MessageType &type, Record &record)
                 came = qMax(came, before.addSecs(1));
             if (record.table->has("UMR") && !record.has("UMR"))
                 record.set("UMR", row.value("UMR"));
+            if (!record.has("MFT_REF_NO") && (!row.has("UMR") || sameText(record.value("UMR").toString(), row.text("UMR"))))
+                record.set("MFT_REF_NO", row.value("MFT_REF_NO"));
         }
     }
     record.set("RECEIVEDDT", came);

@@ -169,7 +169,7 @@ TEST_F(Transport, CargoIsReleasedWhenEachOfItsNoticesIs)
 }
 
 // Customs send a query, a notice (with an item) or a voucher (T total, P partial; its number; the item) about a manifest, and correct
-// it by the same one again. "+" is the answer to a query that goes out, "-" its refusal.
+// it by the same one again; "-" names none. "+" is the answer to a query that goes out, "-" its refusal.
 TEST_F(Transport, AManifestTellsWhatCustomsWantOfItInWhateverOrderTheyWrite)
 {
     int number = 0;
@@ -194,8 +194,9 @@ TEST_F(Transport, AManifestTellsWhatCustomsWantOfItInWhateverOrderTheyWrite)
         } else if (words[0] == "-") {
             EXPECT_TRUE(receive(answer(("I" + reference).toLatin1(), "AE")));
         } else {
-            EXPECT_TRUE(receive("M_RV" + head + "DN_REFNO " + reference + "\n SERIAL_NO " + words[3] + "\n RELEASE_TYPE "
-                + words[0] + "\n DN_SERIAL_NO " + words.value(4, "1")));
+            const QString item = words.value(4) == "-" ? "" : "\n DN_SERIAL_NO " + words.value(4, "1");
+            EXPECT_TRUE(receive(
+                "M_RV" + head + "DN_REFNO " + reference + "\n SERIAL_NO " + words[3] + "\n RELEASE_TYPE " + words[0] + item));
         }
     };
     constexpr int partly = esDetained | esReleased;
@@ -227,6 +228,9 @@ TEST_F(Transport, AManifestTellsWhatCustomsWantOfItInWhateverOrderTheyWrite)
         {"notice D1 A1 1,T D1 A1 R1 1,notice D1 A1 2,T D1 A1 R2 2", esReleased, acknowledged},
         {"notice D1 A1 001,notice D1 A1 002,T D1 A1 R1 2", partly, acknowledged},
         {"notice D1 A1 001,notice D1 A1 002,T D1 A1 R1 2,T D1 A1 R2 1", esReleased, acknowledged},
+        {"notice D1 A1 001,notice D1 A1 002,T D1 A1 R1 2,P D1 A1 R2 1", partly, acknowledged},
+        {"T D1 A1 R1 2,notice D1 A1 001,notice D1 A1 002", partly, acknowledged},
+        {"notice D1 A1 001,notice D1 A1 002,T D1 A1 R1 -", esReleased, acknowledged},
     };
     for (const auto &one : cases) {
         for (const char *table :
@@ -368,14 +372,11 @@ TEST_F(Transport, WhatCustomsChangeTakesBackTheValidationOfItsAnswer)
     EXPECT_TRUE(receive(query.arg("G1", "A1", "Boxes")));
     insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"UMR", "A1"}, {"RESPONSE_IND", "Q"}});
     insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"QUERY_ITEMNO", 1}, {"QRY_RESPONSE", "Nine"}});
-    const char *ofOneBill = "Crates?\n  MASTER_REF BL1"; // the same words
-    for (const auto &[icr, umr, question, left] : {std::tuple("G3", "A1", "Boxes", 3), {"G4", "A1", "Crates", 1},
-             {"G41", "A1", ofOneBill, 1}, {"G5", "A2", ofOneBill, 1}}) {
+    for (const auto &[icr, umr, question, left] :
+        {std::tuple("G3", "A1", "Boxes", 3), {"G4", "A1", "Crates", 1}, {"G5", "A2", "Crates", 1}}) {
         updateData("M_QR", {{"STATUS", 3}}, {});
-        updateData("M_QRDTL", {{"SUBMITTED", true}}, {});
         EXPECT_TRUE(receive(query.arg(icr, umr, question)));
         EXPECT_EQ(status("M_QR"), left) << icr;
-        EXPECT_EQ(selectRow("M_QRDTL", {}).toBool("SUBMITTED"), left == 3) << icr;
         EXPECT_EQ(selectRow("M_QR", {}).text("UMR"), umr);
     }
     updateData("M_QR", {{"STATUS", 3}}, {});
@@ -388,6 +389,53 @@ TEST_F(Transport, WhatCustomsChangeTakesBackTheValidationOfItsAnswer)
     EXPECT_TRUE(send());
     EXPECT_EQ(status("M_GQUERY", {{"ICR", "G55"}}), 0);
     EXPECT_EQ(status("M_QR"), 1);
+}
+
+// Customs ask once more, with a part of it changed.
+TEST_F(Transport, AnAnswerHoldsForAsLongAsTheSameIsAsked)
+{
+    const QString query = "M_GQUERY\n RID S1\n ICR G1\n QUERY_REF_NO Q1\n UMR A1\n MFT_REF_NO T812\n M_GQRMKS\n  QUERY_ITEMNO 1\n"
+                          "  REMARKS Why not?\n  MASTER_REF BL1\n  CARGO_ITEM_NO 0\n",
+                  demand = "M_MD\n RID S1\n ICR G1\n DEMAND_NO Q1\n MFT_REF_NO T812\n SHIP_DATE 2026/05/14 09:30\n"
+                           " VESSEL_ID 9401233\n VESSEL_NAME Ever\n REMARKS Why not?\n",
+                  advice = "M_OMA\n RID S1\n ICR G1\n OMA_REF Q1\n MFT_REF_NO T812\n SHIP_DT 2026/05/14 09:30\n TXPRT_MODE 2\n"
+                           " OMA_MSG Why not?\n";
+    const struct
+    {
+        QString asked;
+        const char *part, *now;
+        bool holds;
+    } cases[] {
+        {query, "Why not?", "WHY  not ?", true},
+        {query, "Why not?", "Why?", false},
+        {query, "BL1", "bl1", true},
+        {query, "BL1", "BL2", false},
+        {query, "BL1", "BL1\n  PREV_QUERY_REF_NO QY2", true},
+        {query, "  CARGO_ITEM_NO 0\n", "", true},
+        {query, "CARGO_ITEM_NO 0", "CARGO_ITEM_NO 1", false},
+        {query, "T812", "T814", false},
+        {query, " MFT_REF_NO T812\n", "", true},
+        {query, " UMR A1\n MFT_REF_NO T812\n", " UMR A2\n", false},
+        {demand, "T812", "T 812", true},
+        {demand, "T812", "T814", false},
+        {demand, "09:30", "11:00", true},
+        {demand, "05/14", "05/15", false},
+        {demand, "Ever", "MS Ever", true},
+        {demand, " VESSEL_ID 9401233\n VESSEL_NAME Ever\n", " VESSEL_NAME Never\n", false},
+        {advice, "ICR G1", "ICR G1", true},
+        {advice, "T812", "T814", false},
+        {advice, "TXPRT_MODE 2", "TXPRT_MODE 4", false},
+    };
+    for (const auto &[asked, part, now, holds] : cases) {
+        for (const char *table : {"M_GQUERY", "M_GQRMKS", "M_MD", "M_OMA", "M_QR", "M_QRDTL"})
+            deleteData(table, {});
+        EXPECT_TRUE(receive(asked));
+        insertData("M_QR", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"STATUS", 3}});
+        insertData("M_QRDTL", {{"REF_NO", "Q1"}, {"SID", "S1"}, {"QUERY_ITEMNO", 1}, {"SUBMITTED", true}});
+        EXPECT_TRUE(receive(QString(asked).replace(part, now).replace("ICR G1", "ICR G2")));
+        EXPECT_EQ(status("M_QR"), holds ? 3 : 1) << part << " " << now;
+        EXPECT_EQ(selectRow("M_QRDTL", {}).toBool("SUBMITTED"), holds) << part << " " << now;
+    }
 }
 
 TEST_F(Transport, AnAcknowledgementCoversWhatItNames)

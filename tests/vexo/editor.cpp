@@ -1,4 +1,5 @@
 #include "commkit/CustDialogs.h"
+#include "platform/data/records.h"
 #include "platform/ui/groupbox.h"
 #include "platform/ui/reveal.h"
 #include "tests/support/database.h"
@@ -11,6 +12,7 @@
 #include "vexo/window/findingsmodel.h"
 #include "vexo/window/page.h"
 #include "vexo/window/vexo_log_vmcm.h"
+#include "vexo_comm/questions.h"
 
 #include <QAction>
 #include <QApplication>
@@ -1261,9 +1263,10 @@ TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)
     EXPECT_EQ(editor->page()->findChild<QPlainTextEdit *>("dbmRemarks")->toPlainText(), "Why not?");
     QTest::keyClicks(answer, " ICE");
     EXPECT_EQ(answer->toPlainText(), "BECAUSE OF ICE");
-    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), "REMARKS Why?\n");
+    const auto asked = [](const char *words) { return questionOf(Record(), Record {.fields = {{"REMARKS", words}}}); };
+    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), asked("Why?"));
     EXPECT_TRUE(editor->page()->save());
-    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), "REMARKS Why not?\n");
+    EXPECT_EQ(selectRow("M_QRYDTL", key.where()).text("QUESTION"), asked("Why not?"));
 }
 
 TEST_F(EditorTest, ReferencesAndQueryItemsAreFound)

@@ -2,6 +2,7 @@
 #include "platform/data/messagerows.h"
 #include "tests/support/database.h"
 #include "vexo/signing/remarks.h"
+#include "vexo_comm/questions.h"
 #include "vexo_comm/vexo_common.h"
 
 namespace {
@@ -255,9 +256,9 @@ TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
                 insertData(messageType(one.type).tableOf("REF"), {{owner, one.own}, {"REF_NO", query}, {"RESPONSE_IND", "Q"}});
         };
         refer("Q1");
-        answer(2, "Pears", "REMARKS What of 2?\n");
+        answer(2, "Pears", "What of 2?");
         EXPECT_EQ(remarks(one.type), "1 of 3 questions answered.");
-        answer(1, "Plums", "REMARKS What was 1?\n");
+        answer(1, "Plums", "What was 1?");
         answer(3, response ? "Peaches" : " ", "");
         const QString changed = "Customs have changed what they ask, and the answer is older: Item 1";
         if (response) {
@@ -277,6 +278,29 @@ TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
         updateData("M_GQUERY", {{"STATUS", esReplied}}, {{"ICR", "Q1"}}); // the next version names it, too
         EXPECT_EQ(remarks(one.type), "0 of 3 questions answered.");
         updateData("M_GQUERY", {{"STATUS", 0}}, {{"ICR", "Q1"}});
+    }
+}
+
+TEST_F(RemarksTest, AnAnswerToADemandForAnotherVoyage)
+{
+    for (const auto &[code, reference, indicator] : {std::tuple("EMMD01", "DEMAND_NO", "M"), {"EMOA01", "OMA_REF", "O"}}) {
+        const char *table = messageType(code).table;
+        const auto demand = [&](const char *icr, const char *train) {
+            insertData(
+                table, {{"RID", "S"}, {"ICR", icr}, {reference, "D1"}, {"MFT_REF_NO", train}, {"RECEIVEDDT", CurrentDT()}});
+        };
+        demand("1", "T812");
+        insertData("M_QR", {{"REF_NO", "D1"}, {"SID", "S"}, {"RESPONSE_IND", indicator}});
+        insertData("M_QRDTL",
+            {{"REF_NO", "D1"}, {"SID", "S"}, {"QUERY_ITEMNO", 0}, {"QRY_RESPONSE", "Cancelled"},
+                {"QUESTION", questionIn(table, selectRow(table, {}))}});
+        EXPECT_EQ(remarks("EMQR01"), "");
+        demand("2", "T814");
+        EXPECT_EQ(remarks("EMQR01"), "Customs have changed what they ask, and the answer is older: D1");
+        deleteData(table, {}); // in the archive it may have said anything
+        EXPECT_EQ(remarks("EMQR01"), "");
+        for (const char *response : {"M_QR", "M_QRDTL"})
+            deleteData(response, {});
     }
 }
 

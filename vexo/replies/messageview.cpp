@@ -132,7 +132,8 @@ void MessageView::reload()
 
 QString MessageView::question() const
 {
-    return questionOf(m_message, m_item);
+    const char *table = messageType(m_key.type).table;
+    return m_list ? questionOf(m_message, m_item) : questionIn(table, m_message);
 }
 
 MessagePages::MessagePages(QWidget *parent) : QTabWidget(parent)

@@ -179,7 +179,7 @@ void TfrmQryResponse::typed()
         if (!there)
             m_answers.append({{"REF_NO", message().values.first()}, {"SID", message().values.last()}, {"QUERY_ITEMNO", number}});
         m_answers.setText("QRY_RESPONSE", answer);
-        if (items() && items() != m_stored)
+        if (m_answered->count())
             m_answers.setText("QUESTION", m_answered->view(0)->question());
         if (!m_typed.contains(number))
             m_typed << number;

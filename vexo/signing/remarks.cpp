@@ -303,8 +303,8 @@ void lookAtAnswers(Messages &messages)
                     continue;
                 ++answered;
                 closes = closes || answer.text("OUTDATED") != answer.text(text);
-                if (const QString question = answer.text("QUESTION");
-                    !question.isEmpty() && question != questionOf(newestOf.first(name), item))
+                const QString question = answer.text("QUESTION"); // earlier versions kept the words alone
+                if (!question.isEmpty() && question != item.text("REMARKS") && question != questionOf(newestOf.first(name), item))
                     changed << replies("CAP_ITEM", item.text("QUERY_ITEMNO"));
             }
             const auto say = [&](const QString &remark) {
@@ -316,6 +316,31 @@ void lookAtAnswers(Messages &messages)
                 say(texts("REMARK_CHANGED", listed(changed)));
             if (answered && !closes)
                 say(texts("REMARK_OPEN"));
+        }
+    }
+}
+
+// A demand or an advice has one answer to all of it, which only a response keeps.
+void lookAtDemands(Messages &messages)
+{
+    for (const char *code : {"EMMD01", "EMOA01"}) {
+        const MessageType &type = messageType(code);
+        QVariantList references;
+        for (const Message &message : std::as_const(messages))
+            if (message.header.text("RESPONSE_IND") == type.indicator)
+                references << message.header.value("REF_NO");
+        if (references.isEmpty())
+            continue;
+        const Rows asking = selectRows(type.table, Where().in(type.reference, references), "RECEIVEDDT DESC, ICR DESC");
+        const RowIndex newestOf(asking, {type.party, type.reference}),
+            answers(selectRows("M_QRDTL", anyOf(messages)), {"SID", "REF_NO"});
+        for (auto &[message, response, remarks] : messages) {
+            const QVariantList name {response.value("SID"), response.value("REF_NO")};
+            const QString question = answers.first(name).text("QUESTION");
+            const Row now = newestOf.first(name);
+            if (response.text("RESPONSE_IND") == type.indicator && now.exists() && !question.isEmpty()
+                && question != questionIn(type.table, now))
+                remarks << texts("REMARK_CHANGED", response.text("REF_NO"));
         }
     }
 }
@@ -354,6 +379,7 @@ constexpr Remark all[] {
     {"EMCM01 EMMT01", lookAtParties},
     {"EMCI01", lookAtContacts},
     {"EMCM01 EMMT01 EMQR01", lookAtAnswers},
+    {"EMQR01", lookAtDemands},
     {"EMDR01", lookAtItems},
 };
 

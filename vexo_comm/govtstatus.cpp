@@ -2,8 +2,6 @@
 // answered, in whatever order it came: signsOf() has the rules, shown() says what a user sees of it.
 #include "vexo_comm/vexo_common.h"
 
-#include <QRegularExpression>
-
 namespace {
 
 // What customs have said under one reference: a query, or a notice and its vouchers. They correct each of these by another one, and
@@ -32,24 +30,26 @@ QString keyOf(const Row &message, const char *reference)
 // The item of a notice's row, or the one that a voucher names: customs also write "001" for "1". Either may have none.
 QString itemOf(const Row &message)
 {
-    static const QRegularExpression zeros("^0+");
-    return foldKey(strip(message.text("ITEM"))).remove(zeros);
+    QString item = foldKey(strip(message.text("ITEM")));
+    while (item.size() > 1 && item.startsWith('0'))
+        item.remove(0, 1);
+    return item;
 }
 
 // A total release covers the item that it names. One that names none covers what the notice had when it came, and all of it where
 // the files have changed places.
 bool isReleased(const Matter &matter)
 {
-    const auto isCovered = [&](const QString &item) {
-        return std::any_of(matter.vouchers.begin(), matter.vouchers.end(), [&](const Row &voucher) {
-            const QDateTime released = voucher.toDateTime("RECEIVEDDT");
-            const bool isTotal = sameText(voucher.text("RELEASE_TYPE"), "T");
-            if (const QString named = itemOf(voucher); !named.isEmpty() && !item.isEmpty())
-                return isTotal && named == item;
-            return isTotal && (matter.items[item] <= released || released <= matter.detained);
-        });
+    const auto releases = [&](const Row &voucher, const QString &item) {
+        const QDateTime released = voucher.toDateTime("RECEIVEDDT");
+        const QString named = itemOf(voucher);
+        return sameText(voucher.text("RELEASE_TYPE"), "T")
+            && (named.isEmpty() || item.isEmpty() ? matter.items[item] <= released || released <= matter.detained
+                                                  : named == item);
     };
-    return std::all_of(matter.items.keyBegin(), matter.items.keyEnd(), isCovered);
+    return std::all_of(matter.items.keyBegin(), matter.items.keyEnd(), [&](const QString &item) {
+        return std::any_of(matter.vouchers.begin(), matter.vouchers.end(), [&](const Row &one) { return releases(one, item); });
+    });
 }
 
 // The rules. Each message speaks of the manifest that it names itself.

@@ -10,6 +10,7 @@ static constexpr void (*steps[])() {
     noteFormerReplies,
     renewReceipts,
     renewWhatCustomsWant,
+    renewReleases,
 };
 
 int upgradeSteps()

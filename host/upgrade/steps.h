@@ -10,3 +10,4 @@ void renewAmendments();
 void noteFormerReplies();
 void renewReceipts();
 void renewWhatCustomsWant();
+void renewReleases();

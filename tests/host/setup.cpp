@@ -111,6 +111,20 @@ TEST_F(Installation, AnUpgradeKnowsWhichAnswersStand)
     EXPECT_EQ(response.toInt("STATUS"), 1); // to be looked at again
 }
 
+TEST_F(Installation, AnUpgradeKnowsThatAVoucherReleasesItsItemAlone)
+{
+    setUpDatabase();
+    insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", esReleased}});
+    insertData("M_DN", {{"RID", "S1"}, {"ICR", "G1"}, {"DN_REFNO", "D1"}, {"UMR", "A1"}});
+    insertRows("M_DNDTL", {"RID", "DN_REFNO", "SERIALNO"}, {{"S1", "D1", "001"}, {"S1", "D1", "002"}});
+    insertData("M_RV",
+        {{"RID", "S1"}, {"ICR", "G2"}, {"DN_REFNO", "D1"}, {"SERIAL_NO", "R1"}, {"RELEASE_TYPE", "T"}, {"DN_SERIAL_NO", "001"}});
+    HostData().setParameter("SYSTEM", "DATA_VERSION", "1");
+    HostData().setParameter("SYSTEM", "UPGRADE_STEPS", "5");
+    setUpDatabase();
+    EXPECT_EQ(selectRow("M_CM", {}).toInt("STATUS"), esDetained | esReleased);
+}
+
 TEST_F(Installation, AFolderGoesThroughEachStepOnce)
 {
     setUpDatabase();

@@ -247,6 +247,8 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         {{"R", "1", "A1", 2, today, 0, today.addSecs(34200)}, {"R", "2", "A1", 0, today.addDays(1), 0, {}},
             {"R", "3", "A1", 0, today, esReplied, {}}});
     insertData("M_ACK_DR", {{"SID", ""}, {"REF_NO", "D1"}, {"STATUS", 7}});
+    insertData(
+        "M_QR", {{"SID", "S"}, {"REF_NO", "Q1"}, {"STATUS", SetGenStatus(gsUndelivered, 3)}, {"REFUSAL", "No such mailbox"}});
     insertData("M_CI",
         {{"SID", "S"}, {"OCEAN_MODE", true}, {"AIR_MODE", true}, {"TOTALLOCK", true}, {"LOCK_USR", "U2;"},
             {"STATUS", SetGenStatus(gsSE, 3)}, {"REFUSAL", "Segment 7"}});
@@ -274,6 +276,7 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         {"EMQU01", 2, "DUE_DATE", day, ""},
         {"EMDR01", 0, "ACK_DATE", " (00:00)", ""},
         {"EMDR01", 0, "STATUS", "Signed", "signed"},
+        {"EMQR01", 0, "STATUS", "Undelivered", "undelivered", "\nNo such mailbox"},
         {"EMCI01", 0, "STATUS", "Syntax error", "error", "sign it again.\nSegment 7"},
         {"EMCI01", 0, "OCEAN_MODE", "Ocean, Air", ""},
         {"EMCI01", 0, "LOCK_USR", "", "locked"},

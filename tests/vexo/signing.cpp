@@ -244,6 +244,7 @@ TEST_F(SigningTest, StatusWordsFollowTheType)
         {{"EMMT01", {id}}, 0x07, "A1", ""}};
     for (const auto &one : cases) {
         const auto read = [&] { return selectRow(messageType(one.message.type).table, one.message.where()); };
+        updateData(messageType(one.message.type).table, {{"REFUSAL", "Segment 7"}}, one.message.where());
         fileInOutbox({.message = one.message,
             .company = "DEMO001",
             .reference = "R",
@@ -252,6 +253,7 @@ TEST_F(SigningTest, StatusWordsFollowTheType)
             .status = read().toInt("STATUS")});
         const Row header = read();
         EXPECT_EQ(header.toInt("STATUS"), one.status) << one.message.type.toStdString();
+        EXPECT_TRUE(header.isNull("REFUSAL"));
         const Row entry = selectRows("MSG_LOG", {{"MSG_ID", one.message.type}}).first();
         EXPECT_EQ(entry.text("UXR"), one.related);
         EXPECT_EQ(entry.text("REF_NO"), *one.reference || one.message.type == "EMCM01" ? one.reference : QString::number(id));

@@ -254,7 +254,8 @@ Cell statusCell(const Row &row, int field)
 
 QString refusalText(const Row &row)
 {
-    return aVexo_common->GetStatusIcoIndex(row.toInt("STATUS")) == siError ? row.text("REFUSAL") : QString();
+    const int icon = aVexo_common->GetStatusIcoIndex(row.toInt("STATUS"));
+    return icon == siError || icon == siUndelivered ? row.text("REFUSAL") : QString();
 }
 
 QString dateText(const QVariant &date)

@@ -24,7 +24,7 @@ void fileInOutbox(const SignedMessage &filed)
     const char *table = messageType(filed.message.type).table;
     const auto column = [](const Row &row, const char *name) { return *name ? row.text(name) : QString(); };
 
-    Fields changes {{"CR_SIGN_NAME", filed.signer}, {"STATUS", signedStatus(filed.status, type.staysSent)}};
+    Fields changes {{"CR_SIGN_NAME", filed.signer}, {"STATUS", signedStatus(filed.status, type.staysSent)}, {"REFUSAL", {}}};
     if (type.declares)
         changes << qMakePair(QStringLiteral("DECLARE_DATE"), QVariant(filed.declared));
 

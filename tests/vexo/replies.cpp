@@ -349,6 +349,14 @@ TEST_F(RepliesTest, AnAcknowledgementTakesInALaterVoucher)
     writeRecords("M_DNDTL\n RID S1\n DN_REFNO D1\n SERIALNO A5\n");
     openWindow("EMDR01")->validate();
     EXPECT_EQ(selectRow("M_ACK_DR", {}).text("DN_SERIALS"), "A1\nA2\nA3\nA4\n");
+
+    // Who reads one voucher meanwhile goes on reading it.
+    closeMessageWindows();
+    const MessageKey first {"EMRV01", {"S1", "2"}};
+    showMessage(first);
+    openAcknowledgement(notice);
+    EXPECT_EQ(selectRow("M_ACK_DR", {}).text("RV_SERIAL"), "R2");
+    EXPECT_EQ(openWindow("EMRV01")->message(), first);
 }
 
 TEST_F(RepliesTest, AResponseNamesTheManifestThatCustomsNameLast)

@@ -123,10 +123,12 @@ void MessageViewer::reload()
 
 void MessageViewer::showCorrection(const MessageKey &correction)
 {
-    const MessageType &type = messageType(correction.type);
+    if (correction == message())
+        return;
     const Row now = correction.header();
+    const MessageType &type = messageType(correction.type);
     const auto isSame = [&](const char *column) { return sameText(now.text(column), header().text(column)); };
-    if (correction != message() && isSame(type.party) && isSame(type.reference))
+    if (isSame(type.party) && isSame(type.reference) && (!now.has("SERIAL_NO") || isSame("SERIAL_NO"))) // a notice has several
         showOther(correction);
 }
 

@@ -56,10 +56,11 @@ public:
     explicit TfrmAckDR(const MessageKey &receipt, QWidget *parent) : ReplyWindow(receipt, receiptPage, acknowledged, parent) { }
 
 protected:
-    // The carrier goes by what its profile says today, and the items by what customs have added to the notice. What was sent stays.
+    // The carrier goes by what its profile says today, and the items by what customs have added to the notice. What was signed stays
+    // until it is changed.
     Fields statusColumns(const Row &stored, bool) const override
     {
-        if (IsGeneralStatus(gsSent, stored.toInt("STATUS")))
+        if (IsGeneralStatus(gsSigned, stored.toInt("STATUS")))
             return {};
         const Where own {{"SID", stored.value("SID")}};
         const Row company = selectRow("CMPY_C", own), settings = selectRow("CMPY_VEXO", own);

@@ -280,7 +280,8 @@ TEST_F(ValidationTest, FindingsLeadToTheirField)
     load("CM");
     change("= CARGO CONTAINERIZED=True");
     change("= CM IO_BOUND=");
-    change("+ FWDR FWDR_ID=F1|FWDR_NAME=ONE|FWDR_ADDR1=ROAD|FWDR_ADDR3=\\n");
+    change("= CNSGNT CNOR_ADDR3=\\n");
+    change("+ FWDR FWDR_ID=F1|FWDR_NAME=ONE|FWDR_ADDR1=ROAD|FWDR_ADDR4=\\n");
     change("+ REF REF_NO=Q1|RESPONSE_IND=Q");
     change("+ QRYDTL QUERY_REF_NO=Q1|QUERY_ITEMNO=7");
     change("+ TREE L0=8|L1=3|CAPTION=Q1");
@@ -298,7 +299,8 @@ TEST_F(ValidationTest, FindingsLeadToTheirField)
     EXPECT_EQ(position("7351"), "2 1 0 1 0 1 wdbgrdEQ 0   ");
     EXPECT_EQ(position("1950"), "1 -1 -1 -1 -1 -1  5  frmChgVexoKey cmbxIOBound");
     EXPECT_EQ(position("3622"), "7 -1 -1 -1 -1 -1  2 F1 frmNewFwdr wFwdrID");
-    EXPECT_EQ(position("FWDR_ADDRBad: <ENTER>"), "7 -1 -1 -1 -1 -1  2 F1 frmNewFwdr wFwdrAddr3");
+    EXPECT_EQ(position("FWDR_ADDRBad: <ENTER>"), "7 -1 -1 -1 -1 -1  2 F1 frmNewFwdr wFwdrCity");
+    EXPECT_EQ(position("CNOR_ADDRBad: <ENTER>"), "2 1 0 1 -1 -1 wConsignor 7  frmCnorInfo edtCnorAddr3");
     EXPECT_EQ(position("1261"), "8 3 -1 -1 -1 -1  0   ");
 }
 

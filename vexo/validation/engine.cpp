@@ -229,8 +229,10 @@ static QString controlAtFault(const Record &record, const Rule &rule)
     const QString control = rule.focus.formControl, lines = rule.field.text();
     if (rule.test.kind == Check::Unicode && lines.endsWith("1..4"))
         for (char line = '1'; line <= '4'; ++line)
-            if (!ChkUnicode(record.text(lines.chopped(4) + line)).isEmpty())
-                return control.chopped(1) + line;
+            if (!ChkUnicode(record.text(lines.chopped(4) + line)).isEmpty()) {
+                const QString found = control.chopped(1) + line;
+                return found == "wFwdrAddr4" ? "wFwdrCity" : found; // only there the last line has a name of its own
+            }
     return control;
 }
 

@@ -137,21 +137,19 @@ bool ListInput::seeks(const QKeyEvent &key)
     return true;
 }
 
-// A list that opens without a choice has a current line, the first, but marks none: Down doesn't pass by it.
-bool ListInput::marksFirst(const QKeyEvent &key)
-{
-    QAbstractItemView &lines = *m_box.view();
-    if (key.key() != Qt::Key_Down || lines.selectionModel()->hasSelection())
-        return false;
-    lines.setCurrentIndex(m_box.model()->index(0, m_box.modelColumn()));
-    return true;
-}
-
 bool ListInput::eventFilter(QObject *object, QEvent *event)
 {
     const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
-    if (object != &m_box) // its open list
-        return key && (seeks(*key) || marksFirst(*key));
+    if (object != &m_box) { // its open list
+        if (!key)
+            return false;
+        // Where nothing is chosen Qt stands on the first line and doesn't mark it: Down would pass by it, and Enter take it.
+        const bool isFarDown = key->key() == Qt::Key_End || key->key() == Qt::Key_PageDown; // from the first line
+        if (QItemSelectionModel &lines = *m_box.view()->selectionModel(); !lines.hasSelection())
+            lines.setCurrentIndex(
+                isFarDown ? m_box.model()->index(0, m_box.modelColumn()) : QModelIndex(), QItemSelectionModel::NoUpdate);
+        return seeks(*key);
+    }
     switch (event->type()) {
     case QEvent::KeyPress:
         if (seeks(*key))

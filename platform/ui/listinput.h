@@ -21,7 +21,6 @@ protected:
 
 private:
     bool seeks(const QKeyEvent &key);
-    bool marksFirst(const QKeyEvent &key);
     void find(const QString &word);
     void choose(int line);
     enum { None = -1, Several = -2 };

@@ -720,11 +720,16 @@ TEST_F(FormTest, ADropDownFindsNamesAsWellAsCodes)
     EXPECT_EQ(data.text("LST_COUNTRY"), "SG");
     QTest::keyClicks(country, "nl"); // a new word
     EXPECT_EQ(data.text("LST_COUNTRY"), "NL");
-    country->setCurrentIndex(-1); // nothing is chosen yet
-    country->showPopup();
-    QTest::keyClick(country->view(), Qt::Key_Down);
-    QTest::keyClick(country->view(), Qt::Key_Return);
-    EXPECT_EQ(country->currentIndex(), 0);
+    const int last = country->count() - 1;
+    for (const auto &[key, chosen] : {std::pair(Qt::Key_Down, 0), {Qt::Key_Up, 0}, {Qt::Key_Home, 0}, {Qt::Key_End, last},
+             {Qt::Key_PageDown, last}, {Qt::Key_Shift, -1}, {Qt::Key_X, -1}}) {
+        country->setCurrentIndex(-1); // nothing is chosen yet
+        country->showPopup();
+        QTest::keyClick(country->view(), key);
+        QTest::keyClick(country->view(), Qt::Key_Return);
+        EXPECT_EQ(country->currentIndex(), chosen) << key;
+        country->hidePopup();
+    }
 }
 
 TEST_F(FormTest, ADropDownFindsWhatTheUserSees)

@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QScopedValueRollback>
+#include <QToolTip>
 
 // What the field says nothing of, its column does.
 static LineRules rulesOf(const FieldSpec &spec, const DataSet *data)
@@ -42,6 +43,7 @@ Binding::Binding(QWidget *control, const FieldSpec &spec)
         store(text);
         emit edited();
     });
+    connect(&m_input, &Input::cutOff, this, [this](const char *reason) { m_loss = reason; });
     connect(&m_input, &Input::exceeded, this, [this] {
         if (m_exceeding)
             return;
@@ -54,8 +56,12 @@ Binding::Binding(QWidget *control, const FieldSpec &spec)
 
 void Binding::setText(const QString &text)
 {
+    const bool was = isWhole();
     m_unfinished = false;
+    m_loss = nullptr;
     show(text);
+    if (!was)
+        emit left(true);
 }
 
 QString Binding::stored() const
@@ -78,17 +84,20 @@ void Binding::load()
     m_rules = rulesOf(m_spec, isOpen() ? m_data : nullptr);
     m_input.setRules(m_rules);
     const QString text = stored();
-    const bool wasCutOff = m_input.isCutOff();
+    const bool was = isWhole();
+    if (text != m_stored)
+        m_loss = nullptr;
     if (const qint64 row = isOpen() ? m_data->bookmark() : 0; std::exchange(m_row, row) != row) {
         m_input.forgetEdits(); // undoing must not bring back what was typed into another row
         m_held = text;
+        m_loss = nullptr;
     }
     // Typing goes on where it was, behind "Sun " and "12." too, which are stored already, but read otherwise.
-    const bool was = std::exchange(m_unfinished, isOpen() && !m_data->unfinished(m_spec.column).isEmpty());
+    m_unfinished = isOpen() && !m_data->unfinished(m_spec.column).isEmpty();
     if (text != m_stored || !m_input.isTyping())
         show(text);
-    if (was != m_unfinished || wasCutOff != m_input.isCutOff()) // what is wrong with the field belongs to its row
-        emit left(!m_unfinished);
+    if (was != isWhole()) // what is wrong with the field belongs to its row
+        emit left(isWhole());
     applyReadOnly();
 }
 
@@ -113,7 +122,7 @@ void Binding::takeBack()
 // What nobody has changed stays as it is, and a search that takes over gets all that was typed.
 QString Binding::bare(const QString &text) const
 {
-    return m_spec.kind != FieldKind::Edit || text == m_held || m_exceeding ? text : m_rules.ungrouped(text.trimmed());
+    return m_spec.kind != FieldKind::Edit || text == m_held || m_exceeding ? text : m_rules.plain(text.trimmed());
 }
 
 QString Binding::text() const
@@ -160,13 +169,24 @@ void Binding::flush()
     if (isDate || !m_rules.fits(text())) {
         reveal(m_control);
         m_control->setFocus();
+        static const QRegularExpression numbers("(?<!\\d)\\d");
         if (auto *line = qobject_cast<QLineEdit *>(m_control)) // half a date goes on, "30" replaces "24,5"
-            isDate ? line->end(false) : line->selectAll();
+            text().count(numbers) < 3 && isDate ? line->end(false) : line->selectAll();
         throw userError(isDate ? "NO_DATE" : "NO_NUMBER", text());
     }
     m_data->setText(m_spec.column, "0");
     load();
     m_input.takeBack(text()); // the next digit replaces the 0
+}
+
+void Binding::requireWhole()
+{
+    if (!m_loss)
+        return;
+    const Error error = userError(std::exchange(m_loss, nullptr), {});
+    reveal(m_control);
+    m_control->setFocus();
+    throw error;
 }
 
 void Binding::setReadOnly(bool readOnly)
@@ -199,6 +219,10 @@ bool Binding::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress)
         return isCommand(*static_cast<QKeyEvent *>(event));
+    if (event->type() == QEvent::ToolTip && m_loss) {
+        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), userError(m_loss, {}).text(), m_control);
+        return true;
+    }
     const bool enters = event->type() == QEvent::FocusIn;
     if ((!enters && event->type() != QEvent::FocusOut) || isGone())
         return false;
@@ -207,13 +231,17 @@ bool Binding::eventFilter(QObject *, QEvent *event)
             emit left(true);
         return false;
     }
-    if (enters)
+    if (enters) {
+        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason) // else he was here already
+            m_loss = nullptr;
         return false;
+    }
     m_input.catchUp();
     if (m_input.isRewritten() && !m_unfinished && !isFree())
         load();
     else if (isFree() && m_rules.isNumber() && !m_unfinished && !m_input.isTyping())
         m_input.show(text());
-    emit left(!m_unfinished && !m_input.isCutOff());
+    emit left(isWhole());
     return false;
 }

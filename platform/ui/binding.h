@@ -29,10 +29,14 @@ public:
     void enter(const QString &text); // as if the user had typed it
     void takeBack(); // it holds again what it held before the user typed
     bool isUnfinished() const { return m_unfinished; } // what it shows isn't a value yet
+    // Why the end of what the user typed is missing, by the key of its text, until he is here again; else null.
+    const char *loss() const { return m_loss; }
+    bool isWhole() const { return !m_unfinished && !m_loss; } // it shows all that was typed, and that can be stored
+    void requireWhole(); // throws Error once for such a loss, before nobody can see it any more
 
 signals:
     void edited(); // by the user; the field has the new value already
-    void left(bool isValue); // by the user, or half-typed text was replaced; false: it can't be stored, or its end was cut off
+    void left(bool isWhole); // by the user, or what wasn't whole was replaced
     void exceeded(); // by the user, who typed more than the field takes: the control shows all of it once more
 
 protected:
@@ -61,6 +65,7 @@ private:
     QString m_stored; // how the stored value reads, though the field may still show what was typed
     bool m_exceeding = false;
     bool m_unfinished = false;
+    const char *m_loss = nullptr;
     bool m_storing = false;
     bool m_readOnly = false;
     std::optional<bool> m_shownFixed;

@@ -10,6 +10,7 @@
 #include <QAbstractItemView>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QShortcut>
@@ -188,8 +189,8 @@ void Form::add(const FieldSpec &spec, QWidget *group)
                     if (button->isChecked()) // its list has the word now, and may be called off
                         binding->takeBack();
                 });
-        connect(cell.binding, &Binding::left, this, [this, name](bool isValue) {
-            point(name, !isValue || name == m_finding);
+        connect(cell.binding, &Binding::left, this, [this, name](bool isWhole) {
+            point(name, !isWhole || name == m_finding);
             leave(name);
         });
         connect(cell.binding, &Binding::edited, this, [this, name] {
@@ -261,6 +262,10 @@ void Form::flush()
     if (m_data.goToUnfinished()) // another row, whose text its field shows now
         flushFields();
     settle();
+    if (qobject_cast<QDialog *>(static_cast<QWidget *>(parent())->window())) // it closes now, with all marks
+        for (const QString &name : std::as_const(m_order))
+            if (Binding *binding = cell(name).binding)
+                binding->requireWhole();
 }
 
 void Form::flushFields()
@@ -371,7 +376,7 @@ void Form::enter(const QString &control, const QString &text)
     if (!binding)
         return;
     binding->enter(text);
-    point(control, binding->isUnfinished() || control == m_finding);
+    point(control, !binding->isWhole() || control == m_finding);
 }
 
 QWidget *Form::control(const QString &name) const

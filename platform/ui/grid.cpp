@@ -46,6 +46,7 @@ void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, cons
     const QScopedValueRollback writing(m_writing, true);
     const auto *binding = editor->findChild<Binding *>();
     model->setData(index, binding->text(), binding->isUnfinished() ? int(GridModel::Unfinished) : int(Qt::EditRole));
+    model->setData(index, binding->loss() ? userError(binding->loss(), {}).text() : QString(), GridModel::Loss);
 }
 
 bool CellDelegate::eventFilter(QObject *object, QEvent *event)
@@ -91,6 +92,25 @@ void CellDelegate::goDown() const
         table->edit(below);
 }
 
+void CutCells::set(Cell cell, const QString &text, const QString &reason)
+{
+    if (reason.isEmpty())
+        m_cells.remove(cell);
+    else
+        m_cells[cell] = {text, reason};
+}
+
+QVariant CutCells::data(Cell cell, const QString &text, int role) const
+{
+    const auto found = m_cells.find(cell);
+    if (found == m_cells.end() || found->first() != text)
+        return {};
+    return role == Qt::DisplayRole   ? "! " + text
+        : role == Qt::ToolTipRole    ? QVariant(found->last())
+        : role == Qt::ForegroundRole ? QVariant(warningColour())
+                                     : QVariant();
+}
+
 void GridModel::setRows(
     DataSet *rows, std::span<const GridColumn> columns, const QStringList &titles, const QList<CodeList> &lists)
 {
@@ -98,6 +118,7 @@ void GridModel::setRows(
         m_rows->disconnect(this);
     beginResetModel();
     m_rows = rows;
+    m_cut = {};
     m_columns = columns;
     m_titles = titles;
     m_lists = lists;
@@ -142,6 +163,11 @@ QVariant GridModel::data(const QModelIndex &index, int role) const
         if (role == Qt::ForegroundRole)
             return warningColour();
     }
+    if (!m_cut.isEmpty() && m_rows->hasField(column.column))
+        if (const QVariant mark =
+                m_cut.data({m_rows->bookmark(index.row()), index.column()}, m_rows->text(column.column, index.row()), role);
+            !mark.isNull())
+            return mark;
     if (role != Qt::DisplayRole && role != Qt::EditRole)
         return decorate ? decorate(*m_rows, index.row(), role) : QVariant();
     if (role == Qt::DisplayRole && display)
@@ -159,7 +185,13 @@ QVariant GridModel::data(const QModelIndex &index, int role) const
 
 bool GridModel::setData(const QModelIndex &index, const QVariant &value, int role)
 {
-    if (!m_rows || index.row() >= rowCount() || index.data(Qt::EditRole) == value)
+    if (!m_rows || index.row() >= rowCount())
+        return false;
+    if (role == Loss) {
+        m_cut.set({m_rows->bookmark(index.row()), index.column()}, index.data(Qt::EditRole).toString(), value.toString());
+        return true;
+    }
+    if (index.data(Qt::EditRole) == value)
         return false;
     const char *column = m_columns[size_t(index.column())].column;
     m_writing = true; // a view must not be reset while it writes a cell

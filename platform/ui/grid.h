@@ -29,6 +29,19 @@ struct GridColumn
     bool spare = false; // hidden while no row has a text in it
 };
 
+// Cells in which the end of what was typed is missing. They say so until they were open again, or hold another text.
+class CutCells
+{
+public:
+    using Cell = std::pair<qint64, int>; // row and column
+    bool isEmpty() const { return m_cells.isEmpty(); }
+    void set(Cell cell, const QString &text, const QString &reason); // without a reason it is whole
+    QVariant data(Cell cell, const QString &text, int role) const; // null: as if nothing were missing
+
+private:
+    QHash<Cell, QStringList> m_cells;
+};
+
 class GridModel : public QAbstractTableModel
 {
     Q_OBJECT
@@ -49,7 +62,10 @@ public:
     const GridColumn &column(int at) const { return m_columns[size_t(at)]; }
     CodeList choicesAt(const QModelIndex &index) const; // what the cell may hold; none: any text
     void reset();
-    enum { Unfinished = Qt::UserRole }; // sets what the user has typed and what isn't a value
+    enum {
+        Unfinished = Qt::UserRole, // sets what the user has typed and what isn't a value
+        Loss // sets why the end of it is missing, if it is
+    };
 
     Display display; // shows a cell in words; an empty answer leaves it to the model
     std::function<QVariant(const DataSet &rows, int row, int role)> decorate; // colours, icons, tips of a whole row
@@ -61,6 +77,7 @@ private:
     std::span<const GridColumn> m_columns;
     QStringList m_titles;
     QList<CodeList> m_lists;
+    CutCells m_cut;
     bool m_writing = false;
 };
 

@@ -26,10 +26,10 @@ public:
     virtual bool isRewritten() const { return false; } // "12." and "26/1/5" read otherwise once they are stored
     virtual void catchUp() { } // with a text that a completer has finished
     virtual void forgetEdits() { } // what was typed until now can't be undone any more
-    virtual bool isCutOff() const { return false; } // the user had typed more, and has left it so
 
 signals:
     void typed(const QString &text); // by the user
+    void cutOff(const char *reason); // what he typed isn't all there, by the key of its text; null: it is
     void exceeded(); // by the user, who typed more than it takes: it shows all of that once more
 
 protected:

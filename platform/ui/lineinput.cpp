@@ -24,8 +24,6 @@ void LineInput::display(const QString &text)
     m_cut.clear();
     if (m_edit.text() == text)
         return;
-    if (m_edit.text().trimmed() != text) // another one
-        m_loss.clear();
     m_edit.setText(text);
     m_edit.setCursorPosition(0);
 }
@@ -56,7 +54,6 @@ void LineInput::forgetEdits()
 {
     const QSignalBlocker quiet(m_edit);
     const int caret = m_edit.cursorPosition();
-    m_loss.clear();
     m_edit.setText(m_edit.text());
     m_edit.setCursorPosition(caret);
 }
@@ -82,7 +79,7 @@ QString LineInput::applyRules()
     if (m_edit.isRedoAvailable()) { // the user has undone something: that stood there before, however long
         if (m_edit.cursorPosition() > raw.size()) // Qt can leave it there
             m_edit.end(false);
-        m_loss.clear();
+        emit cutOff(nullptr);
         return raw;
     }
     TypedLine line = m_rules.cleaned(before, {raw, m_edit.cursorPosition(), m_cut});
@@ -93,14 +90,10 @@ QString LineInput::applyRules()
     }
     line = m_rules.taken(before, line);
     m_cut = line.cut;
-    if (line.text != before)
-        m_loss.clear();
-    if (line.refusal) {
-        const QString reason = userError(line.refusal, {}).text();
-        tell(reason);
-        if (line.refusal != QLatin1String("NOT_TAKEN"))
-            m_loss = reason;
-    }
+    if (line.isCutOff || line.text != before)
+        emit cutOff(line.isCutOff ? line.refusal : nullptr);
+    if (line.refusal)
+        tell(userError(line.refusal, {}).text());
     replace(line.text);
     if (line.text != raw && line.caret >= 0)
         m_edit.setCursorPosition(line.caret);
@@ -134,13 +127,6 @@ bool LineInput::eventFilter(QObject *, QEvent *event)
     if (key && key->key() == Qt::Key_Comma && key->modifiers().testFlag(Qt::KeypadModifier) && m_rules.isNumber()) {
         if (!m_edit.isReadOnly()) // many keypads have a comma where others have the decimal point
             m_edit.insert(".");
-        return true;
-    }
-    if (const auto *focus = event->type() == QEvent::FocusIn ? static_cast<QFocusEvent *>(event) : nullptr;
-        focus && focus->reason() != Qt::ActiveWindowFocusReason && focus->reason() != Qt::PopupFocusReason)
-        m_loss.clear();
-    if (event->type() == QEvent::ToolTip && !m_loss.isEmpty()) {
-        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), m_loss, &m_edit);
         return true;
     }
     if (event->type() == QEvent::ToolTip && m_edit.echoMode() == QLineEdit::Normal

@@ -20,7 +20,6 @@ public:
     bool isRewritten() const override { return true; }
     void catchUp() override;
     void forgetEdits() override;
-    bool isCutOff() const override { return !m_loss.isEmpty(); }
 
 protected:
     void display(const QString &text) override;
@@ -34,6 +33,5 @@ private:
     QLineEdit &m_edit;
     LineRules m_rules;
     QString m_before; // the text before the present edit, also where the program has set it
-    QString m_loss; // why the end of the text is missing
-    QString m_cut; // what a number has just refused here: see TypedLine
+    QString m_cut; // a point that has just been refused here, with what was typed behind it
 };

@@ -98,38 +98,32 @@ TypedLine LineRules::cleaned(const QString &before, const TypedLine &line) const
     return {now + behind, int(now.size()), line.cut};
 }
 
-QString LineRules::ungrouped(const QString &text) const
+// "650kg" is 650, while "65o" may be 650, too.
+QString LineRules::plain(const QString &text) const
 {
     static const QRegularExpression grouped("^[+-]?[1-9]\\d{0,2}(,\\d{3})+(\\.\\d*)?$");
-    const QString plain = QString(text).remove(',');
-    return isNumber() && grouped.match(text).hasMatch() && fits(plain) && !exceeds(plain, {}) ? plain : text;
+    static const QRegularExpression unit("(?<=[\\d.])(?![oO]+$)[^\\d\\s.,]\\D*$");
+    if (!isNumber() || fits(text))
+        return text;
+    QString plain = QString(text).remove(unit);
+    if (grouped.match(plain).hasMatch())
+        plain.remove(',');
+    return fits(plain) && !exceeds(plain, {}) ? plain : text;
 }
 
 bool LineRules::isUnclear(const QString &text) const
 {
     static const QRegularExpression commas("^[+-]?[\\d.]*,[\\d.,]*$"), points("^[+-]?[1-9]\\d{0,2}(\\.\\d{3})+(\\.\\d{0,2})?$");
-    static const QRegularExpression zeros("^[+-]?\\d[\\d.,]*[oO][\\d.,oO]*$"); // as letters
-    return !fits(text)
-        && (commas.match(text).hasMatch() || zeros.match(text).hasMatch()
-            || (points.match(text).hasMatch() && fits(QString(text).remove('.'))));
+    return !fits(text) && (commas.match(text).hasMatch() || (points.match(text).hasMatch() && fits(QString(text).remove('.'))));
 }
 
-// "6p50" is neither 650 nor 6050: a key beside that of a digit was hit. Only the next digit tells, for "650kg" is 650. Blanks
-// and "'" group thousands.
-static bool missesDigit(const QString &text, const QString &typed)
-{
-    static const QRegularExpression digits("^\\d+$");
-    static const QRegularExpression form("\\d.*[^\\d\\s.,'\u2019].*\\d");
-    return digits.match(typed).hasMatch() && form.match(text).hasMatch();
-}
-
-// "12.5" is 12, never 125: a refused point takes along what is typed behind it. With "1.250,00" it comes back, as a refused
-// letter does with the next digit. A pasted "1.250 kg" isn't 1: only decimals go with their point.
+// "12.5" is 12, never 125: a refused point takes along what is typed behind it. With "1.250,00" it comes back. A pasted "1.250 kg"
+// isn't 1: only decimals go with their point.
 TypedLine LineRules::withoutPoint(TypedLine line, int from) const
 {
     static const QRegularExpression decimals("^\\.\\d*$");
     const QString cut = std::exchange(line.cut, {}), whole = QString(line.text).insert(from, cut);
-    if (isUnclear(whole) || missesDigit(whole, line.text.mid(from, line.caret - from))) {
+    if (isUnclear(whole)) {
         line.text = whole;
         line.caret += int(cut.size());
         return line;
@@ -147,6 +141,14 @@ TypedLine LineRules::withoutPoint(TypedLine line, int from) const
     return line;
 }
 
+// A letter behind a digit stands where it was typed, and what follows it does, too: "6p50" is neither 650 nor 6050. Blanks and "'"
+// group thousands.
+bool LineRules::goesOn(const QString &text) const
+{
+    static const QRegularExpression form("^[+-]?[\\d.,]*\\d[\\d.,]*[^\\d\\s.,'\u2019]");
+    return isNumber() && form.match(text).hasMatch();
+}
+
 // Above the limit a text loses the end of what was typed or pasted. A number takes all of it or nothing.
 TypedLine LineRules::taken(const QString &before, TypedLine line) const
 {
@@ -158,29 +160,36 @@ TypedLine LineRules::taken(const QString &before, TypedLine line) const
     const QString typed = line.text;
     if (old.size() > from)
         line.cut.clear();
+    if (line.cut.isEmpty() && (piece.size() == 1 || goesOn(before)) && goesOn(line.text)) {
+        if (!piece.isEmpty() && fits(plain(line.text)))
+            line.refusal = "NOT_TAKEN"; // goes when the user leaves the field
+        return line;
+    }
     if (isNumber())
         line = withoutPoint(line, from);
-    if (isUnclear(line.text) || (isNumber() && missesDigit(line.text, piece)))
+    if (isUnclear(line.text))
         return line;
 
     const bool foreign = ascii && std::any_of(piece.begin(), piece.end(), [](QChar c) { return c.unicode() > 127; });
     const bool refused = foreign || (isNumber() && exceeds(line.text, before))
         || (!fits(line.text) && (!piece.isEmpty() || fits(before))); // of a stored one that doesn't fit, digits can be deleted
     if (refused || line.text != typed) {
-        static const QRegularExpression digits("^\\d+$");
-        const bool whole = line.cut.startsWith('.') && !fits("0."), tooMany = isNumber() && digits.match(piece).hasMatch();
+        static const QRegularExpression digits("^\\d+$"), noLoss("^\\.0*$");
+        const bool whole = !line.cut.isEmpty() && !fits("0."), tooMany = isNumber() && digits.match(piece).hasMatch();
         line.refusal = whole ? "NO_DECIMALS" : tooMany ? "TOO_MANY_DIGITS" : "NOT_TAKEN";
+        const QString lost = whole ? line.cut : before.contains('.') ? '.' + piece : piece;
+        line.isCutOff = (whole || tooMany) && !noLoss.match(lost).hasMatch();
     }
-    if (refused && isNumber() && piece.size() == 1 && from == old.size() && missesDigit(typed.left(from + 1) + '0', "0"))
-        line.cut = piece; // comes back with the next digit
     if (refused)
-        return {before, from < old.size() ? -1 : from, line.cut, line.refusal};
+        return {before, from < old.size() ? -1 : from, line.cut, line.refusal, line.isCutOff};
     if (exceeds(line.text, before)) {
         int end = line.caret - int(line.text.size() - qMax(qsizetype(limit), before.size()));
         if (end > 0 && line.text.at(end - 1).isHighSurrogate())
             --end;
-        if (!line.text.mid(end, line.caret - end).trimmed().isEmpty())
+        if (!line.text.mid(end, line.caret - end).trimmed().isEmpty()) {
             line.refusal = "TOO_LONG";
+            line.isCutOff = true;
+        }
         line.text.remove(end, line.caret - end);
         line.caret = end;
     }

@@ -26,15 +26,16 @@ struct TypedLine
 {
     QString text;
     int caret = 0; // -1: where it was before, with what was selected
-    QString cut; // a point or a letter that a number has just refused at the caret, with what was typed behind it
+    QString cut; // a point that a number has just refused at the caret, with what was typed behind it
     const char *refusal = nullptr; // the text that says why not all was taken
+    bool isCutOff = false; // what was refused is the end of a text, or digits
 };
 
 // What a line takes. `before` is what it held until now.
 //
 // A comma may group a number's thousands or stand for its point, and where decimals don't fit, a point may group thousands, too.
-// So "1,250" is 1250, while "24,5", "12.345,60" and, for a whole number, "1.250" stay as they were typed and are no values. A
-// letter between digits may stand for one of them: "650kg" is 650, while "6o50" and "6p50" stay, too.
+// So "1,250" is 1250, while "24,5", "12.345,60" and, for a whole number, "1.250" stay as they were typed and are no values. So do
+// "6o50" and "6p50", for a letter between digits may stand for one of them; "650kg" is 650.
 struct LineRules
 {
     int limit = 0; // in characters; 0 = none
@@ -47,9 +48,10 @@ struct LineRules
     TypedLine cleaned(const QString &before, const TypedLine &line) const; // as one line, still with what exceeds the limit
     TypedLine taken(const QString &before, TypedLine line) const;
     bool fits(const QString &text) const { return !isNumber() || number.match(text).hasMatch(); }
-    QString ungrouped(const QString &text) const; // a number without the commas that group its thousands
+    QString plain(const QString &text) const; // a number without the commas that group its thousands, and without its unit
 
 private:
+    bool goesOn(const QString &text) const;
     bool isUnclear(const QString &text) const;
     TypedLine withoutPoint(TypedLine line, int from) const;
 };

@@ -29,7 +29,7 @@ TEST(TypedText, ALineTakesWhatItsRulesAllow)
         {whole, "", "1,250|", "1,250|", ""},
         {whole, "", "1.250,00|", "1.250,00|", ""},
         {whole, "", "1 250|", "|", "NOT_TAKEN"},
-        {whole, "12", "1a|2", "1|2", "NOT_TAKEN"},
+        {whole, "12", "1a|2", "1a|2", ""},
         {whole, "12", "x|", "12", "NOT_TAKEN"},
         {whole, "12", "12.5|", "12|", "NO_DECIMALS"},
         {whole, "123456", "1234567|", "123456|", "TOO_MANY_DIGITS"},
@@ -57,14 +57,30 @@ TEST(TypedText, ANumberIsNeverAnotherOneThanWasTyped)
         const char *value;
     };
     const Case cases[] = {
-        {"9(6)", "1,250", "1,250", "1250"}, {"9(6)", "1250,", "1250,", ""}, {"9(6)", "12.5", "12", "12"},
-        {"9(6)", "1.250", "1.250", ""}, {"9(6)", "1.250,00", "1.250,00", ""}, {"9(6)", "12.5,", "12.5,", ""},
+        {"9(6)", "1,250", "1,250", "1250"},
+        {"9(6)", "1250,", "1250,", ""},
+        {"9(6)", "12.5", "12", "12"},
+        {"9(6)", "1.250", "1.250", ""},
+        {"9(6)", "1.250,00", "1.250,00", ""},
+        {"9(6)", "12.5,", "12.5,", ""},
         {"9(6)", "1,234,567", "1,234,567", ""}, // too many digits
-        {"9(9)v99", "24,5", "24,5", ""}, {"9(9)v99", "0,125", "0,125", ""}, {"9(9)v99", "-1,250.5", "-1,250.5", "-1250.5"},
-        {"9(9)v99", "12.345,60", "12.345,60", ""}, {"9(9)v99", "1.250.000", "1.250.000", ""},
+        {"9(9)v99", "24,5", "24,5", ""},
+        {"9(9)v99", "0,125", "0,125", ""},
+        {"9(9)v99", "-1,250.5", "-1,250.5", "-1250.5"},
+        {"9(9)v99", "12.345,60", "12.345,60", ""},
+        {"9(9)v99", "1.250.000", "1.250.000", ""},
         {"9(2)v99", "1.255", "1.25", "1.25"}, // takes no thousands
-        {"9(6)", "650 kg", "650", "650"}, {"9(6)", "1 250", "1250", "1250"}, {"9(6)", "12o", "12o", ""},
-        {"9(6)", "6p50", "6p50", ""}, {"9(9)v99", "6k.50", "6k.50", ""}, // 60.50?
+        {"9(6)", "650 kg", "650kg", "650"},
+        {"9(9)v99", "1,250.5 m3", "1,250.5m3", ""},
+        {"9(6)", "1 250", "1250", "1250"},
+        {"9(6)", "6p50", "6p50", ""},
+        {"9(6)", "65o", "65o", ""},
+        {"9(6)", "6p.5", "6p.5", ""},
+        {"9(9)v99", "6k.50", "6k.50", ""},
+        {"9(3)", "650kg", "650kg", "650"},
+        {"9(6)", "6/50", "6/50", ""},
+        {"9(6)", "x65", "65", "65"},
+        {"9(6)", "12.5kg", "12", "12"},
     };
     for (const Case &one : cases) {
         const LineRules rules {.number = pictureExpression(one.picture)};
@@ -74,7 +90,7 @@ TEST(TypedText, ANumberIsNeverAnotherOneThanWasTyped)
             line = rules.taken(before, {QString(before).insert(line.caret, key), line.caret + 1, line.cut});
         }
         EXPECT_EQ(line.text, one.shown) << one.typed;
-        const QString value = rules.ungrouped(line.text);
+        const QString value = rules.plain(line.text);
         EXPECT_EQ(rules.fits(value) ? value : QString(), one.value) << one.typed;
     }
 }
@@ -97,9 +113,15 @@ TEST(Dates, ReadAsPeopleWriteThem)
         EXPECT_EQ(dateFromText(text), QDate(2026, 12, 4)) << text;
     EXPECT_EQ(dateFromText("50/1/1"), QDate(1950, 1, 1));
     const QDate today(2026, 12, 25);
-    EXPECT_EQ(dateFromText("26/12/24", today), QDate(2026, 12, 24));
-    EXPECT_FALSE(dateFromText("24.12.26", today).isValid()); // not 2024
-    EXPECT_EQ(dateFromText("2024.12.26", today), QDate(2024, 12, 26));
+    for (const auto &[text, date] : {std::pair("26/12/24", QDate(2026, 12, 24)), {"26.12.27", QDate(2026, 12, 27)},
+             {"27/01/05", QDate(2027, 1, 5)}, {"98/05/12", QDate(1998, 5, 12)}, {"2024.12.26", QDate(2024, 12, 26)}})
+        EXPECT_EQ(dateFromText(text, today), date) << text;
+    for (const char *text : {"24.12.26", "25.12.26", "05.01.27", "12/05/26"}) // day first
+        EXPECT_FALSE(dateFromText(text, today).isValid()) << text;
+    for (QDate date = today.addYears(-2); date < today.addYears(2); date = date.addDays(1))
+        if (date.day() < 24 || date.day() > 28) { // else it may be a year
+            EXPECT_EQ(dateFromText(date.toString("yy/MM/dd"), today), date);
+        }
     for (const char *text : {"", "2026/13/01", "04/12/2026", "2026/12", "202612"})
         EXPECT_FALSE(dateFromText(text).isValid()) << text;
     for (const auto &[text, time] : {std::pair("7:05", QTime(7, 5)), {"19:05", QTime(19, 5)}, {"07:05 pm", QTime(19, 5)},

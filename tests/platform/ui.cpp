@@ -10,6 +10,7 @@
 #include <QCalendarWidget>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDialog>
 #include <QDropEvent>
 #include <QLineEdit>
 #include <QMimeData>
@@ -371,10 +372,15 @@ TEST_F(FormTest, ANumberTakesNoLetters)
 {
     auto *version = control<QLineEdit>("wVersion");
     version->selectAll();
-    QTest::keyClicks(version, "12a.");
+    QTest::keyClicks(version, "a12.");
     EXPECT_EQ(version->text(), "12");
     form.flush();
     EXPECT_EQ(data.toInt("VERSION"), 12);
+    version->selectAll();
+    QTest::keyClicks(version, "6p"); // a slip that is taken back takes nothing else along
+    QTest::keyClick(version, Qt::Key_Backspace);
+    QTest::keyClicks(version, "50kg");
+    EXPECT_EQ(data.toInt("VERSION"), 650);
     version->clear();
     QTest::keyClicks(version, "12."); // isn't 125
     QTest::keyClick(version, Qt::Key_Shift); // which some keyboards need for digits
@@ -404,7 +410,7 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
         {"CAR_WGT", "9(5)v99", 0, "12.345", "!12.345", "!12.345"}, {"CAR_WGT", "", 8, "24,5", "!24,5", "!24,5"},
         {"CAR_WGT", "", 8, "1,250", "1250", "1250"}, // a number by its column
         {"CAR_WGT", "", 6, "1234567", "123456", ""}, {"CAR_WGT", "", 6, "12a", "12", ""},
-        {"CAR_WGT", "9(5)v99", 0, "1,250.75 EUR", "1250.75", ""}, {"CAR_PKG", "9(6)", 0, "1.250 kg", "!1.250", ""},
+        {"CAR_WGT", "9(5)v99", 0, "1,250.75 EUR", "1250.75", ""}, {"CAR_PKG", "9(6)", 0, "1.250 kg", "!1.250kg", ""},
         {"GOOD_DESC", "", 6, "1,25.7ab", "1,25.7", "1,25.7"},
         {"GOOD_DESC", "", 6, "abcde\xF0\xA8\x8B\xA2", "abcde", "abcde"}, // no half of a character
     };
@@ -436,7 +442,7 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
                     edit->insert(QString::fromUcs4(&letter, 1));
             const LineRules number {.number = pictureExpression(*one.picture ? one.picture : "9(9)v99")};
             const QString expected = pasted ? one.pasted : one.typed, kept = expected.section('!', 1);
-            EXPECT_EQ(number.ungrouped(edit->text()), kept.isEmpty() ? expected : kept) << one.given << cell << pasted;
+            EXPECT_EQ(number.plain(edit->text()), kept.isEmpty() ? expected : kept) << one.given << cell << pasted;
             grid.flush();
             EXPECT_EQ(cargo.text(one.column), kept.isEmpty() ? expected : QString()) << one.given << cell << pasted;
             EXPECT_EQ(cargo.unfinished(one.column), kept) << one.given << cell << pasted;
@@ -677,6 +683,35 @@ TEST_F(FormTest, AFieldSaysThatAnEndIsMissingUntilTheUserIsInItAgain)
     reference->setFocus();
     port->setFocus();
     EXPECT_FALSE(caption->font().bold());
+    reference->setFocus();
+    reference->selectAll();
+    QTest::keyClicks(reference, "+86 21 6888 1234");
+    port->setFocus();
+    data.reload();
+    EXPECT_FALSE(caption->font().bold());
+
+    constexpr GridColumn columns[] = {{.column = "CALL_SIGN", .title = "", .maxLength = 4}, {.column = "VERSION", .title = ""}};
+    Grid grid(&page);
+    grid.setRows(&data, columns, [](const char *) { return QString(); });
+    grid.setEditable(true);
+    grid.editRow(0);
+    QTest::keyClicks(page.focusWidget(), "ABCDE");
+    QTest::keyClick(page.focusWidget(), Qt::Key_Tab);
+    const QModelIndex cell = grid.model().index(0, 0);
+    EXPECT_EQ(cell.data(), "! ABCD");
+    EXPECT_FALSE(cell.data(Qt::ToolTipRole).toString().isEmpty());
+    EXPECT_EQ(data.text("CALL_SIGN"), "ABCD");
+    grid.editRow(0);
+    grid.flush();
+    EXPECT_EQ(cell.data(), "ABCD");
+
+    QDialog dialog; // closes with its marks
+    Form last(&dialog, data, {fields, 2});
+    auto *field = static_cast<QLineEdit *>(last.control("wRefNo"));
+    field->clear();
+    QTest::keyClicks(field, "+86 21 6888 1234");
+    EXPECT_THROW(last.flush(), Error);
+    EXPECT_NO_THROW(last.flush());
 }
 
 TEST_F(FormTest, HiddenFieldsCloseUpAndReadOnlyTakesNoTyping)

@@ -112,6 +112,9 @@ public:
     QVariant data(const QModelIndex &index, int role) const override
     {
         const int item = m_items.at(index.row()), place = document(index.column());
+        if (place >= 0)
+            if (const QVariant mark = m_cut.data({item, place}, m_documents->number(item, place), role); !mark.isNull())
+                return mark;
         switch (role) {
         case Qt::DisplayRole:
         case Qt::EditRole:
@@ -129,9 +132,12 @@ public:
     }
     bool setData(const QModelIndex &index, const QVariant &value, int role) override
     {
-        if (role != Qt::EditRole || document(index.column()) < 0)
+        const int item = m_items.at(index.row()), place = document(index.column());
+        if (role == GridModel::Loss)
+            m_cut.set({item, place}, m_documents->number(item, place), value.toString());
+        if (role != Qt::EditRole || place < 0)
             return false;
-        m_documents->setNumber(m_items.at(index.row()), document(index.column()), strip(value.toString()));
+        m_documents->setNumber(item, place, strip(value.toString()));
         changed();
         return true;
     }
@@ -162,6 +168,7 @@ private:
     std::optional<CargoDocuments> m_documents;
     Rows m_rows;
     QList<int> m_items; // of the rows
+    CutCells m_cut;
     QSet<int> m_full;
     bool m_marksLong = false;
 };

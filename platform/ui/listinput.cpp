@@ -143,7 +143,7 @@ bool ListInput::eventFilter(QObject *object, QEvent *event)
     if (object != &m_box) { // its open list
         if (!key)
             return false;
-        // Where nothing is chosen Qt stands on the first line and doesn't mark it: Down would pass by it, and Enter take it.
+        // Where nothing is chosen Qt stands on the first line and doesn't mark it: Down would pass by it.
         const bool isFarDown = key->key() == Qt::Key_End || key->key() == Qt::Key_PageDown; // from the first line
         if (QItemSelectionModel &lines = *m_box.view()->selectionModel(); !lines.hasSelection())
             lines.setCurrentIndex(

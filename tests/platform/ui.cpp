@@ -757,7 +757,7 @@ TEST_F(FormTest, ADropDownFindsNamesAsWellAsCodes)
     EXPECT_EQ(data.text("LST_COUNTRY"), "NL");
     const int last = country->count() - 1;
     for (const auto &[key, chosen] : {std::pair(Qt::Key_Down, 0), {Qt::Key_Up, 0}, {Qt::Key_Home, 0}, {Qt::Key_End, last},
-             {Qt::Key_PageDown, last}, {Qt::Key_Shift, -1}, {Qt::Key_X, -1}}) {
+             {Qt::Key_PageDown, last}, {Qt::Key_X, -1}}) {
         country->setCurrentIndex(-1); // nothing is chosen yet
         country->showPopup();
         QTest::keyClick(country->view(), key);

@@ -20,6 +20,7 @@ struct Lock::File
 {
     QString path;
     int descriptor = -1;
+    std::shared_ptr<const int> folder = {};
     ~File();
     bool take();
     bool isThere() const;
@@ -37,15 +38,43 @@ QHash<QString, std::weak_ptr<void>> &heldHere()
     return locks;
 }
 
+// Others find the same file or folder under this path.
+bool isAt(int descriptor, const QString &path)
+{
+    struct stat mine = {}, there = {};
+    return fstat(descriptor, &mine) == 0 && lstat(QFile::encodeName(path).constData(), &there) == 0 && mine.st_ino == there.st_ino
+        && mine.st_dev == there.st_dev;
+}
+
+// With its "/", behind which a link is followed.
+QString folderOf(const QString &file)
+{
+    return file.left(file.lastIndexOf('/') + 1);
+}
+
+// Open as long as a lock was taken in it: no other folder gets its number meanwhile.
+std::shared_ptr<const int> openFolder(const QString &path)
+{
+    static std::weak_ptr<const int> last; // all locks lie in one
+    std::shared_ptr<const int> folder = last.lock();
+    if (!folder || !isAt(*folder, path)) {
+        folder = {
+            new int(open(QFile::encodeName(path).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC)), [](const int *descriptor) {
+                close(*descriptor);
+                delete descriptor;
+            }};
+        last = folder;
+    }
+    return folder;
+}
+
 }
 
 // False when others find another file under the name, or none: the holder may have removed this one between our opening and our
 // locking it, and a copy may have taken the data folder's place since.
 bool Lock::File::isThere() const
 {
-    struct stat mine = {}, there = {};
-    return fstat(descriptor, &mine) == 0 && lstat(QFile::encodeName(path).constData(), &there) == 0 && mine.st_ino == there.st_ino
-        && mine.st_dev == there.st_dev;
+    return isAt(descriptor, path);
 }
 
 // False when somebody else holds it. Whatever else stands in the way isn't a colleague's doing.
@@ -72,10 +101,10 @@ bool Lock::File::take()
     return false;
 }
 
-// Whoever finds a lost lock free removes its file.
+// Whoever finds a lost lock free removes its file. One that lies in a copy of the folder belongs to those who work there.
 void Lock::File::renew()
 {
-    if (flock(descriptor, LOCK_EX | LOCK_NB) < 0 || isThere())
+    if (flock(descriptor, LOCK_EX | LOCK_NB) < 0 || isThere() || !isAt(*folder, folderOf(path)))
         return;
     if (File again {path}; again.take())
         std::swap(descriptor, again.descriptor);
@@ -116,6 +145,7 @@ Lock Lock::take(const QString &name, int tries)
     makeFolder(ServerBasePath + "Temp");
     auto file = std::make_shared<File>();
     file->path = path;
+    file->folder = openFolder(folderOf(path));
     const bool waits = tries > 1 && qobject_cast<QGuiApplication *>(QCoreApplication::instance());
     if (waits)
         QGuiApplication::setOverrideCursor(Qt::WaitCursor);

@@ -17,7 +17,7 @@ public:
     // Tries for about three seconds. Within one process the same name is counted, not refused. Throws Error when the lock
     // can't be made, for which no colleague is to blame.
     static Lock take(const QString &name, int tries = 15);
-    // A file server gives up the locks of a computer that sleeps, and tells nobody. Takes again what is free.
+    // A file server gives up the locks of a computer that sleeps, and tells nobody. Takes them again, but none in a folder's copy.
     static void renewAll();
 
     explicit operator bool() const { return bool(m_file); }

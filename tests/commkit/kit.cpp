@@ -198,6 +198,10 @@ TEST_F(KitTest, ALostLockIsTakenAgain)
     ASSERT_TRUE(QFile::remove(lockFilePath("U1")));
     Lock::renewAll();
     EXPECT_TRUE(QFile::exists(lockFilePath("U1")));
+    // A copy of the folder belongs to those who work there.
+    ASSERT_TRUE(QDir(ServerBasePath + "Temp").removeRecursively() && QDir(ServerBasePath).mkdir("Temp"));
+    Lock::renewAll();
+    EXPECT_FALSE(QFile::exists(lockFilePath("U1")));
 }
 
 TEST_F(KitTest, ALockStaysInItsFolderWhateverItsName)

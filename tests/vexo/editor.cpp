@@ -1227,17 +1227,39 @@ TEST_F(EditorTest, TwoUsersEnterStoresAtOnce)
 TEST_F(EditorTest, WhatWasSignedMeanwhileStaysAsItIs)
 {
     openCargoManifest("U");
+    lockElsewhere("U2");
     page().form().enter("wRefNo", "NEW");
-    for (const int status : {7, 15, 1}) { // signed, sent, neither
-        updateData("M_CM", {{"STATUS", status}, {"LOCK_USR", ""}}, key.where());
+    struct Case
+    {
+        int status;
+        const char *refusal, *users = "";
+        bool deleted = false;
+    };
+    for (const Case &one : {Case {7, "signed or sent"}, {15, "signed or sent"}, {1, "deleted or archived", "", true},
+             {1, "Somebody else works on this", "U2;"}, {1, ""}}) {
+        const bool saved = !*one.refusal;
+        updateData("M_CM", {{"STATUS", one.status}, {"LOCK_USR", one.users}, {"DELETED", one.deleted}}, key.where());
+        updateData("M_TREE", {{"LOCK_USR", one.users}}, outlineRow(key, general));
         const MessageAnswers answers {mrOk};
-        EXPECT_EQ(page().save(), status == 1);
-        EXPECT_EQ(answers.messages().join("").contains("signed or sent"), status != 1);
-        EXPECT_EQ(page().isChanged(), status != 1);
+        EXPECT_EQ(page().save(), saved);
+        EXPECT_TRUE(answers.messages().join("").contains(one.refusal)) << qPrintable(answers.messages().join(""));
+        EXPECT_EQ(page().isChanged(), !saved);
         const Row stored = selectRow("M_CM", key.where());
-        EXPECT_EQ(stored.toInt("STATUS"), status);
-        EXPECT_EQ(stored.text("MFT_REF_NO") == "NEW", status == 1);
-        EXPECT_EQ(stored.text("LOCK_USR"), status == 1 ? "U1;" : "");
+        EXPECT_EQ(stored.toInt("STATUS"), one.status);
+        EXPECT_EQ(stored.text("MFT_REF_NO") == "NEW", saved);
+        for (const QString &users : {stored.text("LOCK_USR"), usersOn(general)})
+            EXPECT_EQ(users, saved ? "U1;" : one.users);
+    }
+
+    updateData("M_CM", {{"STATUS", 7}}, key.where());
+    const MessageAnswers answers;
+    frmCargoManifest->validate();
+    EXPECT_TRUE(answers.messages().join("").contains("signed or sent"));
+    EXPECT_EQ(selectRow("M_CM", key.where()).toInt("STATUS"), 7);
+    for (const int status : {7, 0xC1}) { // until customs have acknowledged it
+        updateData("M_CM", {{"STATUS", status}}, key.where());
+        EXPECT_TRUE(frmCargoManifest->refresh());
+        EXPECT_EQ(frmCargoManifest->isReadOnly(), status == 7);
     }
 }
 

@@ -217,6 +217,27 @@ TEST_F(DeletionOfBills, TheSecondUserReads)
     EXPECT_EQ(header().text("LOCK_USR"), "U2;");
 }
 
+// The first user's mark got lost while his computer slept. A save replaces the whole list.
+TEST_F(DeletionOfBills, WhoeverWentOnWithItIsSafeFromTheFirstUser)
+{
+    ASSERT_TRUE(showMessage(key));
+    lockElsewhere("U2");
+    const QStringList before = storedBills();
+    add("X");
+    updateData("DELTA_CM", {{"LOCK_USR", "U2;"}}, key.where()); // works on it
+    const MessageAnswers answers {mrOk, mrOk, mrNo};
+    EXPECT_FALSE(page().save());
+    updateData("DELTA_CM", {{"LOCK_USR", ""}, {"MODIFIEDUID", "U2"}}, key.where()); // has saved something, and left
+    EXPECT_FALSE(page().save());
+    EXPECT_EQ(storedBills(), before);
+    EXPECT_EQ(answers.messages().join("").count("Somebody else works on this"), 2);
+
+    EXPECT_TRUE(openWindow("EMDL01")->refresh()); // without what was typed
+    EXPECT_EQ(header().text("LOCK_USR"), "U1;");
+    add("X");
+    EXPECT_TRUE(page().save());
+}
+
 // Customs have deleted the bills, and there is no next version.
 TEST_F(DeletionOfBills, AnAcknowledgedOneIsOnlyRead)
 {

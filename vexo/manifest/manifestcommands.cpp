@@ -87,5 +87,5 @@ void TfrmCargoManifest::updateDocuments()
             return;
         }
     }
-    MessageDlgC(refusal, mtInformation);
+    tellInUse(refusal);
 }

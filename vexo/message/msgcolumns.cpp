@@ -1,5 +1,6 @@
 #include "vexo/message/msgcolumns.h"
 #include "platform/ui/typedtext.h"
+#include "vexo/message/msgstate.h"
 
 #include <QDate>
 
@@ -97,8 +98,7 @@ Cell openAt(const Row &row, int field)
     if (row.toBool("TOTALLOCK"))
         return {{}, statusIcons[siLocked], {}, texts("HINT_LOCKED")};
     if (const int count = UserCount(users))
-        return {{}, statusIcons[count > 1 ? siInUseMany : siInUse], {},
-            texts("HINT_OPEN_AT", QString(users).chopped(1).replace(";", ", "))};
+        return {{}, statusIcons[count > 1 ? siInUseMany : siInUse], {}, texts("HINT_OPEN_AT", userNames(users))};
     return {};
 }
 

@@ -119,6 +119,21 @@ const Refusal *refusal(Act act, const MessageType &type, const MessageState &sta
     return nullptr;
 }
 
+QString userNames(const QString &list)
+{
+    return list.split(';', Qt::SkipEmptyParts).join(", ");
+}
+
+QString whoHasIt(const QString &users)
+{
+    return users.isEmpty() ? texts("CAP_LOCKED") : texts("CAP_OPEN_AT", userNames(users));
+}
+
+static QString textOf(const Refusal &refusal, const QString &name, const Row &header)
+{
+    return texts(refusal.key, name, header.has("LOCK_USR") ? whoHasIt(header.text("LOCK_USR")) : QString());
+}
+
 QList<Row> Refusals::allowed(Act act, const QList<MessageKey> &messages)
 {
     QList<Row> headers;
@@ -131,7 +146,7 @@ QList<Row> Refusals::allowed(Act act, const QList<MessageKey> &messages)
             headers << header;
             continue;
         }
-        if (const QString text = texts(reason->key, messageName(messages.at(i), header)); !m_reasons.contains(text))
+        if (const QString text = textOf(*reason, messageName(messages.at(i), header), header); !m_reasons.contains(text))
             m_reasons << text;
         m_box = reason->box;
     }
@@ -151,7 +166,7 @@ void Refusals::tell() const
 static QString reasonAgainst(Act act, const MessageKey &message, const MessageState &state)
 {
     const Refusal *reason = refusal(act, messageType(message.type), state);
-    return reason ? texts(reason->key, messageName(message, state.header)) : QString();
+    return reason ? textOf(*reason, messageName(message, state.header), state.header) : QString();
 }
 
 QString refusalToOpen(const MessageKey &message)
@@ -209,7 +224,7 @@ QString reasonAgainst(Act act, const MessageType &type, const QList<Row> &listed
 {
     for (const Row &message : listed)
         if (const Refusal *reason = refusal(act, type, MessageState::of(type, message)))
-            return texts(reason->key, messageName(type.code, message));
+            return textOf(*reason, messageName(type.code, message), message);
     return {};
 }
 

@@ -73,12 +73,28 @@ ManifestEditor::ManifestEditor(const EditorSpec &spec, const MessageKey &message
 
 void ManifestEditor::start()
 {
+    join();
+    readOutline();
+    showFirst();
+}
+
+void ManifestEditor::join()
+{
     if (m_spec.sideBySide)
         m_header = aVexo_common->SetLockUsr(message());
     else
-        join();
-    readOutline();
-    showFirst();
+        MessageWindow::join();
+}
+
+bool ManifestEditor::takeMark()
+{
+    if (!m_spec.sideBySide)
+        return MessageWindow::takeMark();
+    const Where free = message().where().is("TOTALLOCK", 0);
+    if (!aVexo_common->MoveLockUsr(messageType(message().type).table, {}, free).first().exists())
+        return false;
+    moveUser({}, m_node);
+    return m_readOnly || !isTaken() || page()->isShared();
 }
 
 void ManifestEditor::restart()
@@ -262,7 +278,7 @@ bool ManifestEditor::loadPage(bool isHeaderFresh)
             throw texts.error("MSG_NO_DATA");
         if (shown->showsHeader() && !isHeaderFresh)
             m_header = message().header();
-        m_readOnly = m_spec.sideBySide ? isTaken() && !shown->isShared() : m_reading;
+        m_readOnly = whatHappened(m_header) || (m_spec.sideBySide ? isTaken() && !shown->isShared() : m_reading);
         shown->load(m_node);
         m_readOnly |= shown->isClosed();
         ntbkManifest->setCurrentWidget(shown);

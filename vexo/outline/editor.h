@@ -59,7 +59,9 @@ protected:
     // Of a finding whose field a dialog holds: dialogContext() names the field meanwhile.
     virtual void openDialog(const TNodePosData &) { }
     void changeEvent(QEvent *event) override;
-    void releaseUser() override; // from the current node and the message
+    void join() override;
+    bool takeMark() override; // of the message and the current node
+    void releaseUser() override; // from both
 
     QWidget *pnlGeneral; // above everything: what the message is
 

@@ -1,5 +1,5 @@
 #include "vexo/signing/signingtypes.h"
-#include "vexo_comm/vexo_common.h"
+#include "vexo/message/msgstate.h"
 
 namespace {
 
@@ -111,7 +111,7 @@ const SigningType &signingType(const QString &code)
 QString lockedText(const MessageKey &message, const Row &header)
 {
     const SigningType &type = signingType(message.type);
-    return texts.in(gsUserLang, type.inUse, valuesOf(header, type.inUseBy));
+    return texts.in(gsUserLang, type.inUse, valuesOf(header, type.inUseBy) + QVariantList {whoHasIt(header.text("LOCK_USR"))});
 }
 
 QString messageSubject(const MessageKey &message, const Row &header, const QString &language)

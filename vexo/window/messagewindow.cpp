@@ -111,6 +111,10 @@ bool MessageWindow::refresh()
     if (m_reading && m_sign && opensAtOnce(m_message)) // whoever was first has left
         join();
     reload();
+    if (m_sign && !m_reading && !hasMark(m_header) && !whatHappened(m_header)) {
+        join();
+        reload();
+    }
     return true;
 }
 
@@ -183,23 +187,38 @@ void MessageWindow::requireRight() const
     ::requireRight(m_header.text(messageType(m_message.type).party), Right::OpenOrCreate);
 }
 
+// Nobody signs or deletes what a colleague has open, unless his mark was taken away, or got lost while his computer slept.
+const char *MessageWindow::whatHappened(const Row &stored) const
+{
+    const MessageType &type = messageType(m_message.type);
+    const MessageState state = MessageState::of(type, stored);
+    return state.deleted ? "MSG_DELETED_MEANWHILE" : isHandedOver(type, state) ? "MSG_SIGNED_MEANWHILE" : nullptr;
+}
+
+bool MessageWindow::hasMark(const Row &stored) const
+{
+    return aVexo_common->HasLockUsr(stored.text("LOCK_USR"), aVexo_common->GetUsrID());
+}
+
+void MessageWindow::requireMark(const Row &stored)
+{
+    if (const char *event = whatHappened(stored))
+        throw words.error(event);
+    if (!hasMark(stored) && !takeMark())
+        throw words.error("MSG_TAKEN_MEANWHILE");
+}
+
 void MessageWindow::resetStatus(Transaction &t)
 {
     requireRight();
     const MessageType &type = messageType(m_message.type);
-    const MessageState state = MessageState::of(type, lockRows(type.table, m_message.where()).first());
-    // Nobody signs what a colleague has open, unless his mark was taken away, or got lost while his computer slept.
-    if (isHandedOver(type, state))
-        throw words.error("MSG_SIGNED_MEANWHILE");
-    if (!aVexo_common->HasLockUsr(state.header.text("LOCK_USR"), aVexo_common->GetUsrID()))
-        aVexo_common->ChangeLockUsr(type.table, m_message.where(), true);
+    const Row stored = lockRows(type.table, m_message.where()).first();
+    requireMark(stored);
     const Row changed = updateRow(type.table,
-        Fields {{"STATUS", statusAfterChange(type, state.status)}, {"MODIFIEDDT", CurrentDT()},
+        Fields {{"STATUS", statusAfterChange(type, stored.toInt("STATUS"))}, {"MODIFIEDDT", CurrentDT()},
             {"MODIFIEDUID", aVexo_common->GetUsrID()}}
-            + statusColumns(state.header, false),
+            + statusColumns(stored, false),
         m_message.where());
-    if (!changed.exists())
-        return;
     headerChanged(changed);
     t.afterCommit([this, changed] {
         m_header = changed;
@@ -269,6 +288,7 @@ void MessageWindow::validate()
     try {
         requireRight();
         const Row before = stored();
+        requireMark(before);
         examined = lastChange(before);
         const int status = ResetGenStatus(gsCompleted, before.toInt("STATUS"));
         updateData(table, Fields {{"STATUS", status}} + statusColumns(before, true), m_message.where());
@@ -335,9 +355,15 @@ bool MessageWindow::mayHandOver(const QString &refusal)
     aVexo_common->ReleaseAbandonedLocks(m_message);
     const Row stored = m_message.header();
     if (!aVexo_common->IsViewByOtherUsr(stored.text("LOCK_USR")) && !stored.toBool("TOTALLOCK"))
-        return true;
-    MessageDlgC(refusal, mtInformation);
+        return guarded([&] { requireMark(stored); });
+    tellInUse(refusal);
     return false;
+}
+
+void MessageWindow::tellInUse(const QString &refusal)
+{
+    const QString others = aVexo_common->RemoveLockUsr(m_message.header().text("LOCK_USR"), aVexo_common->GetUsrID());
+    MessageDlgC(words("MSG_IN_USE", whoHasIt(others)) + " " + refusal, mtInformation);
 }
 
 void MessageWindow::sign()
@@ -368,19 +394,26 @@ void MessageWindow::sign()
 void MessageWindow::join()
 {
     releaseRest();
-    const MessageType &type = messageType(m_message.type);
-    const Where free = m_message.where().is("LOCK_USR", "").is("TOTALLOCK", 0).is("DELETED", 0);
-    const auto take = [&] { return updateData(type.table, {{"LOCK_USR", aVexo_common->GetUsrID() + ";"}}, free) == 1; };
     m_header = m_message.header();
-    m_reading = m_readOnly = !type.outgoing || isConcluded(m_message.type, m_header.toInt("STATUS"))
-        || (!take() && !(aVexo_common->ReleaseAbandonedLocks(m_message) && take()));
+    m_reading = m_readOnly =
+        !messageType(m_message.type).outgoing || isConcluded(m_message.type, m_header.toInt("STATUS")) || !takeMark();
+}
+
+bool MessageWindow::takeMark()
+{
+    const char *table = messageType(m_message.type).table;
+    Where free = m_message.where().is("LOCK_USR", "").is("TOTALLOCK", 0).is("DELETED", 0);
+    for (const char *column : {"MODIFIEDDT", "MODIFIEDUID"}) // what this window shows is what is stored
+        free.is(column, m_header.value(column));
+    const auto take = [&] { return updateData(table, {{"LOCK_USR", aVexo_common->GetUsrID() + ";"}}, free) == 1; };
+    return take() || (aVexo_common->ReleaseAbandonedLocks(m_message) && take());
 }
 
 QString MessageWindow::whyReadOnly(const QString &first) const
 {
     if (!first.isEmpty() && !sameText(first, aVexo_common->GetUsrID()))
         return words(m_reading ? "CAP_READING" : "CAP_IN_USE", first);
-    if (!m_reading)
+    if (!m_reading && !whatHappened(m_header))
         return {};
     return words("CAP_STATE",
         m_header.toBool("DELETED")         ? words("CAP_DELETED")
@@ -477,7 +510,7 @@ void FormWindow::reload()
 {
     m_header = message().header();
     m_page->load({});
-    m_readOnly = m_reading || m_page->isClosed();
+    m_readOnly = m_reading || whatHappened(m_header) || m_page->isClosed();
     m_page->setReadOnly(m_readOnly, whyReadOnly(aVexo_common->GetLockUsr(m_header.text("LOCK_USR"))));
     showHeader();
 }

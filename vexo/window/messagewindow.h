@@ -67,7 +67,11 @@ protected:
     QAction *command(const char *name, const char *icon, std::function<void()> run);
     // Saves the page's edits. A message is handed over as a whole only while nobody else works on it.
     bool mayHandOver(const QString &refusal);
-    void join(); // the first user edits the message until they close it, whoever comes later reads it
+    void tellInUse(const QString &refusal); // and by whom
+    virtual void join(); // the first user edits the message until they close it, whoever comes later reads it
+    virtual bool takeMark(); // as the one who edits; false when somebody else was first, or has changed what is shown
+    // What keeps an open message from being changed all the same, as a text's key; null when nothing does.
+    const char *whatHappened(const Row &stored) const;
     // Beside the commands of a page that can only be read: `first` is the user who edits it, or none.
     QString whyReadOnly(const QString &first) const;
     virtual MessageKey printed() const { return m_message; }
@@ -92,6 +96,8 @@ protected:
     bool m_busy = false; // on the way to another page, or validating
 
 private:
+    bool hasMark(const Row &stored) const;
+    void requireMark(const Row &stored); // takes a lost one again; throws Error when nothing may be written any more
     ValidationResult examine(); // with progress and a way to stop it
     void showFindings(const QList<Finding> &findings);
 

@@ -1261,6 +1261,9 @@ TEST_F(EditorTest, WhatWasSignedMeanwhileStaysAsItIs)
         EXPECT_TRUE(frmCargoManifest->refresh());
         EXPECT_EQ(frmCargoManifest->isReadOnly(), status == 7);
     }
+    updateData("M_CM", {{"STATUS", 3}, {"LOCK_USR", "U1;U2;"}}, key.where());
+    frmCargoManifest->sign();
+    EXPECT_TRUE(answers.messages().last().startsWith("This message is open at U2."));
 }
 
 TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)

@@ -35,34 +35,25 @@ Where settled(const MessageType &type)
 QString isArchived(const MessageType &type)
 {
     static const QStringList own {"RESTOREDDT", "MODIFIEDUID", "DELETED", "TOTALLOCK", "LOCK_USR"};
-    const QStringList key = QString(type.key).split(',');
     const Table &table = Catalogue::instance().table(type.table);
     QStringList same;
     for (const QString &column : table.names())
         if (!own.contains(column))
-            same << QStringLiteral("A.%1 %3 %2.%1") // PostgreSQL has an index for "=" alone
-                        .arg(column, table.name, key.contains(column) ? "=" : "IS NOT DISTINCT FROM");
+            same << QStringLiteral("A.%1 %3 %2.%1") // PostgreSQL looks into an index for "=" alone
+                        .arg(column, table.name, table.key.contains(column) ? "=" : "IS NOT DISTINCT FROM");
     return QStringLiteral("EXISTS (SELECT 1 FROM %1.%2 A WHERE %3)").arg(Archive::name, table.name, same.join(" AND "));
 }
 
-// Nobody has touched it since then.
-Where isOld(const MessageType &type, const QDateTime &before)
+// Somebody may open a message while it is being copied: then it stays.
+int move(const MessageType &type, const QList<MessageKey> &messages)
 {
-    Where where = settled(type).compare(type.aged, "<", before);
-    for (const char *since : {"MODIFIEDDT", "RESTOREDDT"})
-        if (Catalogue::instance().table(type.table).has(since))
-            where.raw(QStringLiteral("(%1 IS NULL OR %1 < ?)").arg(since), {before});
-    return where;
-}
-
-// Somebody may have changed a message since the run began, or open it while it is being copied: then it stays.
-int move(const MessageType &type, const QList<MessageKey> &messages, const QDateTime &before)
-{
+    if (messages.isEmpty())
+        return 0;
     const Where which = MessageKey::anyOf(messages);
     copyMessages({type.table, which}, {}, archived);
     if (type.isOnePerCompany())
         return int(messages.size()); // a copy is kept of it, but the company goes on with its own
-    return deleteMessages({type.table, Where(which).all(isOld(type, before)).raw(isArchived(type))});
+    return deleteMessages({type.table, Where(which).all(settled(type)).raw(isArchived(type))});
 }
 
 // What was done since a message came back stays: it was changed, signed, sent or answered. Only of a company's own data, which
@@ -113,10 +104,13 @@ int retention()
 
 ArchiveRun::ArchiveRun(int atOnce) : m_atOnce(atOnce), m_before(CurrentDT().addDays(-retention())), m_types(archivedTypes()) { }
 
-void ArchiveRun::findOld()
+QList<MessageKey> ArchiveRun::findOld(const Where &among) const
 {
     const MessageType &type = m_types.first();
-    Where where = isOld(type, m_before);
+    Where where = settled(type).all(among).compare(type.aged, "<", m_before);
+    for (const char *since : {"MODIFIEDDT", "RESTOREDDT"})
+        if (Catalogue::instance().table(type.table).has(since))
+            where.raw(QStringLiteral("(%1 IS NULL OR %1 < ?)").arg(since), {m_before});
     if (type.isOnePerCompany())
         where.raw("NOT " + isArchived(type));
     if (*type.due) // a question waits for our reply until its last day, unless customs have corrected it
@@ -131,9 +125,11 @@ void ArchiveRun::findOld()
                                      " AND (O.DELETED = 1 OR O.RECEIVEDDT >= ? OR O.RESTOREDDT >= ?))")
                           .arg(messageType(code).table, type.table),
                 {m_before, m_before});
+    QList<MessageKey> old;
     // A correction never goes before what it corrects.
     for (const Row row : selectRows(type.table, where, type.aged, type.key))
-        m_old << MessageKey::of(type.code, row);
+        old << MessageKey::of(type.code, row);
+    return old;
 }
 
 bool ArchiveRun::next()
@@ -142,21 +138,22 @@ bool ArchiveRun::next()
     for (; m_old.isEmpty(); m_types.removeFirst()) {
         if (m_types.isEmpty())
             return false;
-        findOld();
+        m_old = findOld();
         if (!m_old.isEmpty())
             break;
     }
     const MessageType &type = m_types.first();
-    const QList<MessageKey> messages = m_old.mid(0, m_atOnce);
-    m_old.remove(0, messages.size());
+    const QList<MessageKey> found = m_old.mid(0, m_atOnce);
+    const QList<MessageKey> messages = findOld(MessageKey::anyOf(found)); // without what was changed since the run began
+    m_old.remove(0, found.size());
     try {
-        m_moved += move(type, messages, m_before);
+        m_moved += move(type, messages);
     } catch (const Outage &) {
         throw;
     } catch (const Error &) { // one of them is at fault
         for (const MessageKey &message : messages)
             try {
-                m_moved += move(type, {message}, m_before);
+                m_moved += move(type, {message});
             } catch (const Error &error) {
                 m_complete = false;
                 logAction({texts, "SYS_ARCHIVE_ONE", {messageName(message, message.header(), true)}}, false, error.text());

@@ -21,7 +21,7 @@ public:
     bool isComplete() const { return m_complete; } // nothing failed
 
 private:
-    void findOld();
+    QList<MessageKey> findOld(const Where &among = {}) const;
     void finishType();
 
     const int m_atOnce;

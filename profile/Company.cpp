@@ -403,11 +403,15 @@ void TfrmContact::installKey()
                 QInputDialog::getText(this, texts("CAP_KEY_FILE"), texts("ASK_PASS_PHRASE"), QLineEdit::Password, {}, &asked));
             return passPhrase;
         });
-        MessageDlgC(installed.done, mtInformation);
-        if (installed.key.company.isEmpty())
+        showSerialNumbers();
+        const KeyEntry &key = installed.key;
+        const QString signer = Host::instance().security->signer(id(), text("cbxCAID"), text("cbxSN"));
+        const bool staysSigner = !key.company.isEmpty() && !signer.isEmpty() && signer != key.holder();
+        MessageDlgC(staysSigner ? installed.done + " " + texts("SIGNS_STILL", signer) : installed.done, mtInformation);
+        if (key.company.isEmpty() || staysSigner)
             return; // nothing signs with it, at least today
-        m_forms.at(2)->enter("cbxCAID", authorityOf(installed.key.authority));
-        m_forms.at(2)->enter("cbxSN", installed.key.serialNumber);
+        m_forms.at(2)->enter("cbxCAID", authorityOf(key.authority));
+        m_forms.at(2)->enter("cbxSN", key.serialNumber);
         auto *edit = password(m_forms.at(2), "edtSignPwd");
         edit->selectAll();
         edit->insert(passPhrase); // as if it were typed

@@ -130,12 +130,11 @@ QString renewStoredKey(const KeyEntry &key, const QString &passPhrase)
 {
     const Where own {{"SID", key.company}};
     const Row settings = selectRow("CMPY_C", own);
-    const QList<KeyEntry> present =
-        copiesOf(KeyStore().keys(KeyPurpose::Signing), key.company, settings.text("SIGNCA"), settings.text("SIGNSN"));
-    if (settings.text("SIGNPWD").isEmpty() || present.isEmpty())
+    const QString signer = KeyStore().signer(key.company, settings.text("SIGNCA"), settings.text("SIGNSN"));
+    if (settings.text("SIGNPWD").isEmpty() || signer.isEmpty())
         return {};
-    if (present.first().holder() != key.holder() || !isOwner())
-        return texts("SIGNS_STILL", present.first().holder());
+    if (signer != key.holder() || !isOwner())
+        return texts("SIGNS_STILL", signer);
     updateData(
         "CMPY_C", {{"SIGNCA", authorityOf(key.authority)}, {"SIGNSN", key.serialNumber}, {"SIGNPWD", Encrypt(passPhrase)}}, own);
     return texts("SIGNS_NOW");
@@ -180,8 +179,8 @@ void installAuthority(const QByteArray &bytes, const QString &code)
     QString displaced; // who had this one
     for (const Row authority : selectRows("CA_INFO", Where().isNot("FILENAME", ""))) {
         const QString other = fingerprint(certificateOf(authority));
-        if (sameText(authority.text("CAID"), code)) // one of the same name has a new key, and customs know it by its code
-            displaced = other == issuer || authority.text("DN") == subject ? QString() : other;
+        if (sameText(authority.text("CAID"), code))
+            displaced = other == issuer ? QString() : other;
         else if (other == issuer)
             former << authority.value("CAID");
     }
@@ -190,7 +189,10 @@ void installAuthority(const QByteArray &bytes, const QString &code)
     // Whoever had the code may get it back, or another one: its keys wait for it.
     if (!displaced.isEmpty())
         updateData("SIGN_KEY", {{"ISSUER", displaced}}, {{"CAID", code}, {"ISSUER", ""}});
-    moveKeys(Where().anyOf({Where {{"ISSUER", issuer}}, Where {{"ISSUER", ""}}.in("CAID", former)}), code);
+    // Unless one of the same name has it now: that is the authority with its new key, which customs know by the same code.
+    const Where waiting =
+        Where {{"ISSUER", issuer}}.raw("(CAID = ? OR CAID NOT IN (SELECT CAID FROM CA_INFO WHERE DN = ?))", {code, subject});
+    moveKeys(Where().anyOf({waiting, Where {{"ISSUER", ""}}.in("CAID", former)}), code);
     updateData("CA_INFO", {{"DN", {}}, {"FILENAME", {}}}, Where().in("CAID", former));
     const Fields own {{"DN", subject}, {"FILENAME", file}};
     if (updateData("CA_INFO", own, {{"CAID", code}}) == 0)

@@ -45,6 +45,12 @@ bool SecurityManager::isOpenedBy(const KeyEntry &key, const QString &passPhrase)
     }
 }
 
+QString SecurityManager::signer(const QString &company, const QString &authority, const QString &serialNumber) const
+{
+    const QList<KeyEntry> copies = copiesOf(keys(KeyPurpose::Signing), company, authority, serialNumber);
+    return copies.isEmpty() ? QString() : copies.first().holder();
+}
+
 std::optional<KeyEntry> SecurityManager::signingKey(
     const QString &company, const QString &authority, const QString &serialNumber, const QString &passPhrase)
 {

@@ -80,6 +80,8 @@ public:
     // is tried first, then the others'. When none opens, it is the first one all the same, which says why.
     std::optional<KeyEntry> signingKey(
         const QString &company, const QString &authority, const QString &serialNumber, const QString &passPhrase);
+    // Whose key that is; empty when there is none. Only his renewed one takes its place by itself.
+    QString signer(const QString &company, const QString &authority, const QString &serialNumber) const;
     virtual std::unique_ptr<OpenedKey> open(const KeyEntry &key, const QString &passPhrase) = 0;
     virtual bool opens(const KeyEntry &key, const QString &passPhrase) = 0; // false: the pass phrase is wrong
     bool isOpenedBy(const KeyEntry &key, const QString &passPhrase); // the same; false also when its file is damaged, or gone

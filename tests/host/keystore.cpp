@@ -264,7 +264,7 @@ TEST_F(KeyStoreTest, MistakesAboutAuthoritiesCanBeTakenBack)
     }
 }
 
-// Customs go on to know it by its code. Its former certificate may be needed beside the new one.
+// Customs go on to know it by its code. Its former certificate may be needed beside the new one, or be the right one after all.
 TEST_F(KeyStoreTest, AnAuthorityWithANewKeyKeepsItsCode)
 {
     const auto certificate = [] {
@@ -273,10 +273,20 @@ TEST_F(KeyStoreTest, AnAuthorityWithANewKeyKeepsItsCode)
     };
     KeyIssuer issuer("DS");
     const KeyEntry key = issuer.signingKey("ACME", "Ann", "p");
-    const QByteArray former = certificate();
-    KeyIssuer renewed("DS");
-    installAuthority(former, "D2");
-    EXPECT_EQ(selectRow("SIGN_KEY", {{"SERIALNO", key.serialNumber}}).text("CAID"), "DS");
+    insertData("CMPY_C", {{"SID", "ACME"}, {"SIGNCA", "DS"}, {"SIGNSN", key.serialNumber}});
+    const QByteArray first = certificate();
+    KeyIssuer another("DS");
+    const QByteArray second = certificate();
+    const struct
+    {
+        const QByteArray &certificate;
+        const char *code;
+    } steps[] {{first, "D2"}, {second, "DS"}, {first, "D2"}, {first, "DS"}, {second, "DS"}, {second, "HT"}, {first, "DS"}};
+    for (const auto &[authority, code] : steps) {
+        installAuthority(authority, code);
+        EXPECT_EQ(selectRow("SIGN_KEY", {{"SERIALNO", key.serialNumber}}).text("CAID"), "DS");
+        EXPECT_EQ(selectRow("CMPY_C", {}).text("SIGNCA"), "DS");
+    }
 }
 
 // What a file holds is found out from the file.

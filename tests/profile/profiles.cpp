@@ -14,6 +14,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDir>
 #include <QLineEdit>
 #include <QListWidget>
@@ -28,19 +29,25 @@
 
 namespace {
 
-// One key, which a pass phrase opens.
+// One key, which a pass phrase opens, and another once it is installed.
 class Keys : public SecurityManager
 {
 public:
     QList<KeyEntry> keys(KeyPurpose purpose, const QString &) const override
     {
-        return purpose == KeyPurpose::Signing ? QList<KeyEntry> {{"D7", "0A1B", purpose, "ACME", "CN=Grace Lam"}}
+        return purpose == KeyPurpose::Signing ? QList<KeyEntry> {{"D7", "0A1B", purpose, "ACME", "CN=Grace Lam"}, installed}
                                               : QList<KeyEntry>();
     }
     std::unique_ptr<OpenedKey> open(const KeyEntry &, const QString &) override { return {}; }
     bool opens(const KeyEntry &, const QString &passPhrase) override { return passPhrase == "Sesame"; }
-    InstalledKey install(const QString &, const QString &, const std::function<QString()> &) override { return {}; }
+    InstalledKey install(const QString &, const QString &, const std::function<QString()> &) override
+    {
+        installed = next;
+        return {next, "Installed."};
+    }
     QByteArray encrypt(const QByteArray &, const MailEnvelope &) override { return {}; }
+
+    KeyEntry next, installed;
 };
 
 // A module's page that may refuse to be saved.
@@ -223,6 +230,32 @@ TEST_F(Profiles, TheSigningKeyMustOpen)
     EXPECT_TRUE(verify().contains("doesn't open"));
     type(window, "edtSignPwd", "Sesame");
     EXPECT_TRUE(verify().contains("opens the key"));
+}
+
+TEST_F(Profiles, OnlyARenewedKeySignsImportsInPlaceOfAnother)
+{
+    insertData("CMPY", {{"SID", "ACME"}, {"PROFILETYPE", "C"}});
+    const struct
+    {
+        const char *before, *holder, *then;
+    } cases[] {{"", "Bob", "NEW  Bob"}, {"0A1B", "Bob", "0A1B  Grace Lam"}, {"0A1B", "Grace Lam", "NEW  Grace Lam"}};
+    for (const auto &[before, holder, then] : cases) {
+        updateData("CMPY", {{"SIGNCA", *before ? "DS" : ""}, {"SIGNSN", before}}, {});
+        keys.installed = {};
+        keys.next = {"D7", "NEW", KeyPurpose::Signing, "ACME", QString("CN=") + holder};
+        TfrmContact window("C", "ACME");
+        const MessageAnswers answers;
+        QTimer::singleShot(0, qApp, [] {
+            auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            dialog->findChild<QLineEdit *>("fileNameEdit")->setText(QCoreApplication::applicationFilePath());
+            dialog->accept();
+        });
+        window.findChild<QPushButton *>("btnInstallKey")->click();
+        EXPECT_EQ(window.findChild<QComboBox *>("cbxSN")->currentText(), then);
+        EXPECT_EQ(
+            answers.messages().join("").contains("still signed with the key of Grace Lam"), QString(then).startsWith("0A1B"));
+    }
 }
 
 TEST_F(Profiles, OnlyAStoredCompanyNeedsTheKeyThatSignsImports)

@@ -2,7 +2,6 @@
 #include "commkit/common.h"
 #include "platform/data/routines.h"
 #include "platform/service/commands.h"
-#include "vexo_comm/vexo_common.h"
 
 #include <QProgressBar>
 
@@ -10,18 +9,13 @@ namespace {
 
 constexpr int idle = 20000, busy = 500; // milliseconds between two looks
 
-// The next file; else a manifest that whoever had its file could not sign.
-Row nextEntry(bool sign)
+// The next file; else one whose manifest was left for this user to sign.
+QString nextFile(bool sign)
 {
-    const auto entries = [](ImportStatus status) {
-        return selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", status}}, importOrder);
-    };
-    const Row waiting = entries(importWaiting).first();
-    if (!waiting.exists() && sign)
-        for (const Row entry : entries(importUnsigned))
-            if (TVexo_common::leftToSign(entry).exists())
-                return entry;
-    return waiting;
+    QVariantList files = selectRows("IMPORT_Q", {{"SRVC_ID", "VEXO"}, {"STATUS", importWaiting}}, importOrder).values("FLATFILE");
+    if (files.isEmpty() && sign)
+        callService("VEXO", {"LEFT_TO_SIGN", QVariant::fromValue(&files)});
+    return files.value(0).toString();
 }
 
 }
@@ -48,9 +42,8 @@ void ImportQueue::work()
             return;
         callService("VEXO", {"UPDATE_QUEUE"});
         const bool sign = sameText(data.parameter("AUTOMATION", "AUTOSIGN"), "TRUE");
-        const Row next = nextEntry(sign);
-        const QString file = next.text("FLATFILE"), last = std::exchange(m_last, {});
-        if (!next.exists() || file == last) // was put off
+        const QString file = nextFile(sign), last = std::exchange(m_last, {});
+        if (file.isEmpty() || file == last) // was put off
             return;
         m_last = file;
         m_done = false;

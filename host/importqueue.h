@@ -5,8 +5,8 @@
 #include <QProgressBar>
 #include <QTimer>
 
-// Every twenty seconds the manifest module looks for new files ("UPDATE_QUEUE"); then it gets the oldest that waits:
-// ImportCommand. One file runs at a time, while the user works on.
+// Every twenty seconds the manifest module looks for new files ("UPDATE_QUEUE"); then it gets the oldest that waits, or whose
+// manifest this user has to sign ("LEFT_TO_SIGN"): ImportCommand. One file runs at a time, while the user works on.
 class ImportQueue : public QObject
 {
     Q_OBJECT

@@ -1,7 +1,6 @@
 #include "vexo_comm/vexo_common.h"
 #include "platform/data/archive.h"
 #include "platform/data/messagerows.h"
-#include "platform/service/commands.h"
 #include "vexo_comm/outline.h"
 
 #include <QDir>
@@ -507,14 +506,4 @@ void TVexo_common::recordTransmission(const MessageKey &message)
     else if (message.type == "EMMT01")
         openEmptyContainers(header, version + 1);
     transaction.commit();
-}
-
-Row TVexo_common::leftToSign(const Row &entry)
-{
-    if (entry.toInt("STATUS") != importUnsigned)
-        return {};
-    const Where free {{"UMR", entry.value("UMR")}, {"DELETED", 0}, {"TOTALLOCK", 0}, {"LOCK_USR", ""}};
-    const Row manifest = selectRow("M_CM", Where(free).raw("(STATUS & 14) = 2")); // 2 validated, 4 signed, 8 sent
-    const bool isAsItCame = manifest.exists() && manifest.text("MODIFIEDDT") == entry.text("WRITTEN");
-    return isAsItCame && Host::instance().data->accessAllowed("VEXO", manifest.text("SID"), Right::Sign) ? manifest : Row();
 }

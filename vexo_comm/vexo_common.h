@@ -112,10 +112,6 @@ public:
     // without versions stay as they are.
     static void recordTransmission(const MessageKey &message);
 
-    // The manifest of such a row of IMPORT_Q that its importer might not sign, if this user may: as it came, and not once somebody
-    // has opened it.
-    static Row leftToSign(const Row &entry);
-
     // ---- What other modules call, and nothing in this program: see offered.cpp
     void UpdateMsgFldr(int UR, const QString &folder, const Fields &fields);
     void DeleteMsgFldr(int UR, const QString &folder);

@@ -225,23 +225,29 @@ TEST_F(ImportQueueTest, WhatItsUserMayNotSignWaitsForOthers)
     DeleteImportMsg(left.first().mid(2));
     EXPECT_EQ(queue(), left.mid(1));
 
-    // The next window signs it, if its user may: unless somebody has changed it since.
-    QStringList done;
-    importSteps.sign = [&](const MessageKey &message) {
-        done << message.text();
-        return SignResult {message, SignResult::Signed};
-    };
-    const Row entry = selectRow("IMPORT_Q", {});
-    importQueuedFile(entry.text("FLATFILE"), true);
+    // The next one who may signs it, unless somebody has changed it or is at it. What fails then isn't tried again.
+    EXPECT_EQ(leftToSign(), QVariantList());
     data.rights = [](const QString &, Right) { return true; };
-    const Where manifest {{"UMR", entry.value("UMR")}};
-    const QVariant changed = selectRow("M_CM", manifest).value("MODIFIEDDT");
-    updateData("M_CM", {{"MODIFIEDDT", CurrentDT().addDays(1)}}, manifest);
-    importQueuedFile(entry.text("FLATFILE"), true);
-    EXPECT_EQ(done, QStringList());
-    updateData("M_CM", {{"MODIFIEDDT", changed}}, manifest);
-    importQueuedFile(entry.text("FLATFILE"), true);
-    EXPECT_EQ(done, QStringList(entry.text("UMR")));
+    const Where manifest {{"UMR", selectRow("IMPORT_Q", {}).value("UMR")}};
+    const Row asItCame = selectRow("M_CM", manifest);
+    lockElsewhere("U2");
+    for (const auto &[column, value] :
+        Fields {{"MODIFIEDDT", CurrentDT().addDays(1)}, {"STATUS", 1}, {"LOCK_USR", "U2;"}, {"DELETED", true}}) {
+        updateData("M_CM", {{column, value}}, manifest);
+        EXPECT_EQ(leftToSign(), QVariantList()) << qPrintable(column);
+        updateData("M_CM", {{column, asItCame.value(column)}}, manifest);
+        EXPECT_EQ(leftToSign(), QVariantList {left.last().mid(2)});
+    }
+    signFailure = "The pass phrase is wrong.";
+    EXPECT_FALSE(runQueue());
+    EXPECT_EQ(lines, QStringList("a.xml: The pass phrase is wrong."));
+    EXPECT_EQ(queue(), left.mid(1));
+    EXPECT_TRUE(runQueue());
+    EXPECT_EQ(lines, QStringList());
+    signFailure.clear();
+    updateData("IMPORT_Q", {{"WRITTEN", asItCame.text("MODIFIEDDT")}}, {});
+    importQueuedFile(left.last().mid(2), true);
+    EXPECT_EQ(queue(), QStringList());
 }
 
 TEST_F(ImportQueueTest, TheScanTakesWhatIsReady)

@@ -151,6 +151,7 @@ const QHash<QString, void (*)(const QVariantList &)> commands {
     {"DEL_SIGN", entries<Delete_Outbox>},
     {"DIRECT_OPEN_MSG", openDirectly}, // OpenCommand
     {"UPDATE_QUEUE", [](const QVariantList &) { UpdateImportQ(); }},
+    {"LEFT_TO_SIGN", [](const QVariantList &arguments) { *arguments.value(1).value<QVariantList *>() = leftToSign(); }},
     {"IMPORT_MSG", importFile}, // ImportCommand, in a process of its own
     {"IMPORT_QUEUED", importQueued}, // what it does there: the file, and whether to sign the manifest
     {"IMPORT_ALL", importAll}, // without a screen, one line for each file; bool * for whether all went well

@@ -2,6 +2,7 @@
 
 #include "commkit/CustDialogs.h"
 #include "platform/data/routines.h"
+#include "vexo/message/msgstate.h"
 #include "vexo/transfer/vexo_import.h"
 #include "vexo_comm/vexo_common.h"
 #include "vximp/VXImp_Init.h"
@@ -167,17 +168,38 @@ bool UpdateImportQ()
     return all;
 }
 
-void settleImport(const QString &file, const QString &remains, const QString &reason, ImportStatus status)
+void settleImport(const QString &file, const QString &remains, const QString &reason, ImportStatus status, const QString &asOf)
 {
     const QString name = remains.isEmpty() ? file : remains; // without an error folder it stays where it is
-    const Fields fields {{"FLATFILE", name}, {"STATUS", status}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"},
-        {"COMPU_NAME", CompuName}, {"REMARKS", reason.left(longestRemark)}};
+    Fields fields {{"FLATFILE", name}, {"STATUS", status}, {"SRVC_ID", "VEXO"}, {"MSG_ID", "EMCM01"}, {"COMPU_NAME", CompuName},
+        {"REMARKS", reason.left(longestRemark)}};
+    if (status == importUnsigned)
+        fields << qMakePair(QStringLiteral("WRITTEN"), QVariant(asOf));
     Transaction transaction;
     if (!sameText(name, file))
         deleteData("IMPORT_Q", {{"FLATFILE", name}}); // an older failure of the same name
     if (updateData("IMPORT_Q", fields, {{"FLATFILE", file}}) == 0)
         insertData("IMPORT_Q", fields);
     transaction.commit();
+}
+
+QVariantList leftToSign()
+{
+    const MessageType &type = messageType("EMCM01");
+    const Rows entries =
+        selectRows("IMPORT_Q", Where {{"SRVC_ID", "VEXO"}, {"STATUS", importUnsigned}}.isNot("WRITTEN", ""), importOrder);
+    QList<MessageKey> messages;
+    for (const Row entry : entries)
+        messages << MessageKey {type.code, {entry.value("UMR")}};
+    const QList<Row> headers = headersNow(messages);
+    QVariantList files;
+    for (int i = 0; i < entries.size(); ++i) {
+        const MessageState state = MessageState::of(type, headers[i]);
+        const bool isAsItCame = state.header.text("MODIFIEDDT") == entries[i].text("WRITTEN");
+        if (isAsItCame && !state.isSigned() && !refusal(Act::Sign, type, state))
+            files << entries[i].value("FLATFILE");
+    }
+    return files;
 }
 
 void DeleteImportMsg(const QString &file)

@@ -16,5 +16,7 @@ bool isBeingWritten(const QFileInfo &file); // someone has it open, or it has no
 
 // The row of a file that failed says why, and names what remains: the file in the error folder, the name of an imported
 // one, or the file itself when it could not be taken away. The latter's row keeps it from being taken up again until someone
-// has written it anew.
-void settleImport(const QString &file, const QString &remains, const QString &reason, ImportStatus status = importFailed);
+// has written it anew. Of a manifest that somebody else has to sign, `asOf` is its MODIFIEDDT: as long as it stays so, that
+// needs nobody's hand.
+void settleImport(const QString &file, const QString &remains, const QString &reason, ImportStatus status = importFailed,
+    const QString &asOf = {});

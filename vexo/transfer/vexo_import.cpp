@@ -37,7 +37,7 @@ private:
     void takeUp(const Row &entry);
     void validate();
     void sign();
-    Outcome signForOther(const Row &entry);
+    Outcome signLeft(const Row &entry);
     void fail(const QString &reason) { m_reason += (m_reason.isEmpty() ? "" : "\n\r") + reason; }
     void report(const QString &text, const char *category = "IMPORT") const
     {
@@ -50,7 +50,7 @@ private:
     bool m_sign;
     QString m_umr, m_sid, m_reason;
     QString m_unsigned; // why others must sign the manifest
-    QString m_changed; // when it last was, then
+    QString m_asOf; // when it had last been changed then
     QString m_remains; // of the file
     QStringList m_failures;
 };
@@ -143,7 +143,7 @@ void Run::sign()
     if (!Host::instance().data->accessAllowed("VEXO", m_sid, Right::Sign)) {
         report(texts.log("SYS_SIGN_RIGTH", m_umr), "SECURITY");
         m_unsigned = texts("MSG_SIGN_RIGTH", m_umr, m_user, m_sid);
-        m_changed = manifest.text("MODIFIEDDT");
+        m_asOf = manifest.text("MODIFIEDDT");
         m_failures << m_unsigned;
         return;
     }
@@ -162,18 +162,21 @@ void Run::sign()
     }
 }
 
-Run::Outcome Run::signForOther(const Row &entry)
+// One that can't be signed says why, and is left to people.
+Run::Outcome Run::signLeft(const Row &entry)
 {
-    const Row manifest = TVexo_common::leftToSign(entry);
-    if (!m_sign || !manifest.exists())
+    if (!m_sign || !leftToSign().contains(m_file))
         return Outcome::NotNow;
-    m_umr = manifest.text("UMR");
-    m_sid = manifest.text("SID");
-    sign(); // which takes the row away
-    const QString reason = m_reason.isEmpty() ? m_failures.join(" ") : m_reason;
-    if (!reason.isEmpty())
-        settleImport(m_file, m_file, reason);
-    return reason.isEmpty() ? Outcome::Done : Outcome::Failed;
+    m_umr = entry.text("UMR");
+    m_sid = selectRow("MSG_VEXO", {{"UMR", m_umr}}).text("SID");
+    sign();
+    if (m_reason.isEmpty())
+        m_reason = m_failures.join(" ");
+    if (m_reason.isEmpty())
+        deleteData("IMPORT_Q", {{"FLATFILE", m_file}});
+    else
+        settleImport(m_file, m_file, m_reason, importUnsigned);
+    return m_reason.isEmpty() ? Outcome::Done : Outcome::Failed;
 }
 
 // Gone, written anew since it was recorded, or none of the import folder's: the next look there finds what is to come in.
@@ -195,7 +198,7 @@ Run::Outcome Run::start()
     if (!lock || entry.toInt("STATUS") == importFailed || isTakenBack(entry))
         return Outcome::NotNow;
     if (entry.toInt("STATUS") == importUnsigned)
-        return signForOther(entry);
+        return signLeft(entry);
     if (entry.toInt("STATUS") == importRunning)
         aVexo_common->ReleaseAbandonedLocks(); // whoever ran it is dead
     m_remains = failedFilePath(m_file);
@@ -224,25 +227,22 @@ Run::Outcome Run::start()
         if (!m_unsigned.isEmpty())
             fail(m_unsigned);
     }
-    if (!m_reason.isEmpty()) {
+    if (!m_reason.isEmpty())
         settleImport(m_file, m_remains, m_reason);
-    } else if (!m_unsigned.isEmpty()) {
-        const QString name = m_umr + "/" + m_remains; // the next file may have the same one
-        settleImport(m_file, name, m_unsigned, importUnsigned);
-        updateData("IMPORT_Q", {{"WRITTEN", m_changed}}, {{"FLATFILE", name}});
-    } else {
+    else if (!m_unsigned.isEmpty()) // the next file may have the same name
+        settleImport(m_file, m_umr + "/" + m_remains, m_unsigned, importUnsigned, m_asOf);
+    else
         deleteData("IMPORT_Q", {{"FLATFILE", m_file}});
-    }
     return m_reason.isEmpty() ? Outcome::Done : Outcome::Failed;
 }
 
 using Tell = std::function<void(const QString &file, const QString &result, bool isWell)>;
 
 // Imports what waits. Whatever keeps a file for the next run keeps those behind it, too, as they may amend its manifest: false.
-bool importInOrder(const Rows &waiting, QString obstacle, bool sign, const Tell &tell)
+bool importInOrder(const QVariantList &waiting, QString obstacle, bool sign, const Tell &tell)
 {
-    for (const Row row : waiting) {
-        const QString file = row.text("FLATFILE");
+    for (const QVariant &name : waiting) {
+        const QString file = name.toString();
         if (obstacle.isEmpty()) {
             Run run(file, aVexo_common->GetUsrID(), sign);
             const Run::Outcome outcome = run.start();
@@ -304,8 +304,11 @@ bool runImportQueue(const std::function<void(const QString &)> &print)
         if (!turn && !patience.hasExpired())
             continue;
         const bool all = UpdateImportQ();
-        const Rows waiting =
-            selectRows("IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting}), importOrder);
+        QVariantList waiting =
+            selectRows("IMPORT_Q", Where {{"SRVC_ID", "VEXO"}}.in("STATUS", {importReady, importWaiting}), importOrder)
+                .values("FLATFILE");
+        if (sign && turn)
+            waiting += leftToSign();
         const bool goesOn = importInOrder(waiting, turn ? QString() : texts("NO_TURN"), sign, tell);
         if (goesOn && !patience.hasExpired() && !(all && waiting.isEmpty()))
             continue;

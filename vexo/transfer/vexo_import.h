@@ -18,6 +18,10 @@ bool UpdateImportQ();
 void ImportMsg(const QString &file, const QString &userKey, QProgressBar *progress, bool sign, bool *done);
 void importQueuedFile(const QString &file, bool sign); // what that process does
 
+// Imported manifests that their users might not sign and this one may, by their files: valid as they came in, and open nowhere.
+// They are signed as if they were imported again.
+QVariantList leftToSign();
+
 // Takes a file out of the queue for the user.
 void DeleteImportMsg(const QString &file);
 

@@ -1,7 +1,6 @@
 #include "vexo/window/msgopen.h"
 #include "commkit/locks.h"
 #include "commkit/Popup.h"
-#include "platform/service/commands.h"
 #include "vexo/message/changes.h"
 #include "vexo/message/msgstate.h"
 #include "vexo/message/msgsubject.h"
@@ -124,8 +123,6 @@ MessageWindow *openMessage(const MessageKey &message)
                 return nullptr;
             removeSignature(message);
         }
-        if (message.type == "EMCM01" && IsGeneralStatus(gsCompleted, state.status)) // who looks at it says whether it is signed
-            updateData("IMPORT_Q", {{"WRITTEN", {}}}, message.where().is("STATUS", importUnsigned));
         MessageWindow *window = showMessage(message);
         if (window)
             logAction(entry, true);

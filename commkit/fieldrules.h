@@ -57,7 +57,7 @@ void applyRules(Form &form, std::span<const RuleOf<Facts>> rules, const Facts &f
 {
     for (const RuleOf<Facts> &rule : rules) {
         if (rule.optional || rule.shown) // else a page may know more
-            form.setNeeded(rule.control, rule.isShown(facts));
+            form.setNeeded(rule.control, rule.isShown(facts), rule.optional);
         form.setMandatory(rule.control, rule.isMandatory(facts));
         form.setLocked(rule.control, !rule.isOpen(facts));
     }

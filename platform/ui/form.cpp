@@ -197,6 +197,7 @@ void Form::add(const FieldSpec &spec, QWidget *group)
             count(this->cell(name));
             changed(name);
         });
+        cell.control->installEventFilter(this);
     }
     m_cells.insert(name, cell);
     m_order << name;

@@ -32,9 +32,11 @@ public:
     void setLocked(const QString &control, bool locked); // whatever the form allows
     bool isLocked(const QString &control) const { return cell(control).locked; }
     void setShown(const QString &control, bool shown); // with caption and mark; a group without visible fields hides
-    void setNeeded(const QString &control, bool needed); // the same, but what the user's last change hides may keep its place
+    // The same, but what the user's last change hides may keep its place. What is allowed all the same stays open there.
+    void setNeeded(const QString &control, bool needed, bool isAllowed = false);
     bool isShown(const QString &control) const;
     void keepLockedEmpty() { m_keepsLockedEmpty = true; } // from now on: what a change locks says nothing any more
+    void keepPlaces() { m_keepsPlaces = true; } // from now on: what a row doesn't need is closed, and not hidden
     void settle(); // before another row is shown, as if the user had left the field in which he works
 
     void setCodes(const QString &control, const CodeList &codes); // of a drop-down, where they depend on the data
@@ -60,6 +62,9 @@ signals:
     void left(const QString &control); // after the user has changed it: the rules hold for it, too
     void buttonClicked(const QString &control); // the "..." behind a control
 
+protected:
+    bool eventFilter(QObject *control, QEvent *event) override;
+
 private:
     enum class Change { None, Chosen, Typed, Emptied }; // what the user did last to the row that is shown
     // Of a field on the page. In this order: up to StaysOpen it can be typed into.
@@ -84,7 +89,7 @@ private:
     void count(const Cell &cell);
     void flushFields();
 
-    Place superfluous(Place now) const;
+    Place superfluous(Place now, bool isAllowed) const;
     void put(Cell &cell, Place place);
     bool isWorkedIn(const Cell &cell) const { return cell.spec.control == m_worked; }
     bool isOpen(const Cell &cell) const;
@@ -107,7 +112,7 @@ private:
     QString m_worked; // the field that the user has changed and is still in, if any
     qint64 m_row = 0; // that is shown
     Change m_change = Change::None;
-    bool m_readOnly = false, m_keepsLockedEmpty = false;
+    bool m_readOnly = false, m_keepsLockedEmpty = false, m_keepsPlaces = false;
 };
 
 // What a screen reader says of a field that must be filled; set with the other texts of the user's language.

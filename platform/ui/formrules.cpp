@@ -1,31 +1,37 @@
 // Which fields of a form are shown, open and emptied. With each letter the page's rules say what they ask for: setNeeded(),
 // setShown(), setLocked(). What becomes of it while the user works is decided here, and nowhere else.
+#include "platform/data/error.h"
 #include "platform/ui/form.h"
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QToolButton>
+#include <QToolTip>
 
 // ---- Shown
 
 // Where a field goes that the others make superfluous.
-Form::Place Form::superfluous(Place now) const
+Form::Place Form::superfluous(Place now, bool isAllowed) const
 {
+    const Place away = m_keepsPlaces ? Place::StaysClosed : Place::Gone;
     // Another row shows only what it needs.
     if (now == Place::Gone || m_change == Change::None)
-        return Place::Gone;
-    // What the user has emptied, and what hangs on it, stays open until another row is shown: it may be typed anew.
-    if (now == Place::StaysOpen || (now == Place::Open && m_change == Change::Emptied))
+        return away;
+    // What the user has emptied, and what hangs on it, stays open until another row is shown: it may be typed anew. So does what
+    // is allowed beside the text that he has typed: he may have both on his paper.
+    if (now == Place::StaysOpen
+        || (now == Place::Open && (m_change == Change::Emptied || (isAllowed && m_change == Change::Typed))))
         return Place::StaysOpen;
     // Nothing moves under the fingers of somebody who types. A choice or a tick takes away at once what it makes superfluous.
-    return m_change == Change::Chosen ? Place::Gone : Place::StaysClosed;
+    return m_change == Change::Chosen ? away : Place::StaysClosed;
 }
 
-void Form::setNeeded(const QString &control, bool needed)
+void Form::setNeeded(const QString &control, bool needed, bool isAllowed)
 {
     Cell &one = cell(control);
-    put(one, needed ? Place::Open : superfluous(one.place));
+    put(one, needed ? Place::Open : superfluous(one.place, isAllowed));
 }
 
 void Form::setShown(const QString &control, bool shown)
@@ -82,9 +88,22 @@ void Form::applyReadOnly(const Cell &cell)
         grid->setEditable(!fixed);
     if (cell.button)
         cell.button->setEnabled(cell.spec.details || cell.spec.readable ? open : !fixed);
-    // Tab passes by what can't be filled now.
+    // Tab passes by what can't be filled yet, but not by what is superfluous: who types from a paper without a look at the screen
+    // has that, too, and it would land in the next field.
     if (qobject_cast<QLineEdit *>(cell.control) && cell.spec.kind != FieldKind::Text)
-        cell.control->setFocusPolicy(open ? Qt::StrongFocus : Qt::ClickFocus);
+        cell.control->setFocusPolicy(open || cell.place == Place::StaysClosed ? Qt::StrongFocus : Qt::ClickFocus);
+}
+
+// Says why a superfluous field takes nothing.
+bool Form::eventFilter(QObject *control, QEvent *event)
+{
+    const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+    const bool asks = key ? !key->text().isEmpty() && key->text().front().isPrint() : event->type() == QEvent::ToolTip;
+    if (!asks || m_readOnly || cell(control->objectName()).place != Place::StaysClosed)
+        return false;
+    auto *field = static_cast<QWidget *>(control);
+    QToolTip::showText(field->mapToGlobal(QPoint(0, field->height() / 2)), userError("SUPERFLUOUS", {}).text(), field);
+    return true;
 }
 
 // ---- Emptied by the form: what a change has locked

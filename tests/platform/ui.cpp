@@ -893,7 +893,8 @@ TEST_F(FormTest, WhatATypedTextMakesSuperfluousKeepsItsPlace)
     QTest::keyClicks(port, "NL");
     EXPECT_TRUE(port->isVisible());
     EXPECT_EQ(port->text(), "");
-    EXPECT_EQ(port->focusPolicy(), Qt::ClickFocus); // Tab passes by
+    EXPECT_NE(QToolTip::text(), ""); // says why
+    EXPECT_EQ(port->focusPolicy(), Qt::StrongFocus); // else Tab would lead past it, and "NL" into the next field
     EXPECT_EQ(version->mapTo(&page, QPoint()), before);
     form.load();
     form.setNeeded("wLastPort", false);

@@ -2,6 +2,7 @@
 #include "platform/data/messagerows.h"
 #include "tests/support/database.h"
 #include "vexo/manifest/vexo_main.h"
+#include "vexo/window/msgopen.h"
 #include "vexo/window/page.h"
 
 #include <QCheckBox>
@@ -152,4 +153,58 @@ TEST_F(TypingTest, BehindTheUserTheRulesHold)
     EXPECT_TRUE(editor.moveTo({Master, 1, 0, 1}));
     for (const char *control : {"dbmConsRemarks", "wdbedtNotify1", "wLoadPort"})
         EXPECT_FALSE(form.isShown(control)) << control;
+}
+
+// Who types from a paper doesn't look which fields his last one has closed.
+TEST_F(TypingTest, WhatIsTypedForAClosedFieldLandsInNoOther)
+{
+    // The name of the field in which he is at the end.
+    const auto type = [](Form &form, const char *from, const QStringList &texts) {
+        QWidget *first = form.control(from), *window = first->window();
+        window->activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(window));
+        first->setFocus(Qt::TabFocusReason);
+        for (const QString &text : texts) {
+            QTest::keyClicks(window->focusWidget(), text);
+            QTest::keyClick(window->focusWidget(), Qt::Key_Tab);
+        }
+        return window->focusWidget()->objectName();
+    };
+
+    // A ship is known by its number, or by call sign and name.
+    const QStringList ship {"9123456", "VRAB1", "STAR"};
+    const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S"}, {"TXPRT_MODE", "1"}});
+    insertData("M_CI", {{"SID", "S"}});
+    insertData("M_AGENT", {{"SID", "S"}, {"AGENT_ITEM", 1}, {"TXPRT_MODE", "1"}, {"VESSEL_ID", "9"}}); // which is typed over
+    for (const auto &[message, next] :
+        {std::pair {MessageKey {"EMDL01", {id}}, "edtMasterRef"}, {MessageKey {"EMCI01", {"S"}}, "dbmAgentRemarks"}}) {
+        MessageWindow *window = showMessage(message);
+        for (Form *form : window->findChildren<Form *>())
+            if (form->control(next)) {
+                EXPECT_EQ(type(*form, "wdbedtVesselID", ship), next);
+                EXPECT_EQ(form->text("wdbedtVesselID"), "9123456");
+                EXPECT_EQ(form->text(next), "");
+            }
+        window->page()->cancel();
+        EXPECT_TRUE(window->close());
+    }
+
+    // Bulk has no number of packages; by air, the weight does without the volume, which may be given all the same.
+    insertRows("MeasureCode", {"LANG_ID", "CODE", "UNIT"}, {{"en", "GW", "KGM"}, {"en", "GV", "MTQ"}});
+    insertData("M_CM", {{"UMR", "U"}, {"SID", "S"}, {"TXPRT_MODE", "4"}, {"IO_BOUND", "I"}, {"STATEMENT", "1"}});
+    insertData("M_MASTER", {{"UMR", "U"}, {"MASTER_ID", 1}});
+    insertData("M_CNSGNT", {{"UMR", "U"}, {"MASTER_ID", 1}, {"CON_ID", 1}});
+    insertData("M_CARGO", {{"UMR", "U"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"CARGO_ID", 1}});
+    BuildManifestTree("U");
+    TfrmCargoManifest editor("U");
+    editor.show();
+    ASSERT_TRUE(editor.moveTo({Master, 1, 0, 1, 0, 1}));
+    RecordPage &page = *qobject_cast<RecordPage *>(editor.page());
+    for (const auto &[package, number] : {std::pair {"CT", "10"}, {"VQ", ""}}) {
+        EXPECT_EQ(type(page.form(), "wPackType", {package, "", "10", "500", "KGM", "3", "MTQ", "Toys"}), "dbmShipMarks");
+        for (const auto &[control, text] : {std::pair {"wdbedtNOPackage", number}, {"wdbedtGrossWeight", "500"},
+                 {"wdbcmbxWgtUnit", "KGM"}, {"wdbedtGrossVolume", "3"}, {"wdbcmbxVolUnit", "MTQ"}, {"mCargoDesc", "Toys"}})
+            EXPECT_EQ(page.form().text(control), text) << package << " " << control;
+        page.cancel();
+    }
 }

@@ -91,11 +91,13 @@ constexpr FieldSpec agentFields[] = {
 bool hasID(const Facts &f) { return f.filled("wdbedtAgentID"); }
 bool forATime(const Facts &f) { return f.text("dbchkbxPermanent") != "True"; }
 bool atSea(const Facts &f) { return isShip(f.text("dbrdgrpTxprtMode")); }
-bool byID(const Facts &f) { return atSea(f) && !f.filled("wdbedtVesselName") && !f.filled("wdbedtCallsign"); }
-bool byName(const Facts &f) { return atSea(f) && !f.filled("wdbedtVesselID"); }
+bool hasVesselID(const Facts &f) { return f.filled("wdbedtVesselID"); }
+bool hasName(const Facts &f) { return f.filled("wdbedtVesselName") || f.filled("wdbedtCallsign"); }
+bool byID(const Facts &f) { return atSea(f) && !hasName(f); }
+bool byName(const Facts &f) { return atSea(f) && !hasVesselID(f); }
 // What is there already can be taken out.
-bool maybeID(const Facts &f) { return byID(f) || (atSea(f) && f.filled("wdbedtVesselID")); }
-bool maybeName(const Facts &f) { return byName(f) || (atSea(f) && (f.filled("wdbedtVesselName") || f.filled("wdbedtCallsign"))); }
+bool maybeID(const Facts &f) { return hasVesselID(f) || !hasName(f); }
+bool maybeName(const Facts &f) { return hasName(f) || !hasVesselID(f); }
 
 constexpr FieldRule agentRules[] = {
     {.control = "wdbedtAgentName", .mandatory = always},
@@ -107,9 +109,9 @@ constexpr FieldRule agentRules[] = {
     {.control = "dtmpckrEndDate", .mandatory = forATime, .open = forATime},
     {.control = "dbrdgrpTxprtMode", .mandatory = always},
     {.control = "dbrdgrpShipType", .mandatory = always},
-    {.control = "wdbedtVesselID", .mandatory = byID, .open = maybeID},
-    {.control = "wdbedtVesselName", .mandatory = byName, .open = maybeName},
-    {.control = "wdbedtCallsign", .mandatory = byName, .open = maybeName},
+    {.control = "wdbedtVesselID", .shown = maybeID, .mandatory = byID, .open = atSea},
+    {.control = "wdbedtVesselName", .shown = maybeName, .mandatory = byName, .open = atSea},
+    {.control = "wdbedtCallsign", .shown = maybeName, .mandatory = byName, .open = atSea},
 };
 constexpr DetailSpec agents[] = {
     {.grid = "wdbgrdAgent", .table = "AGENT", .columns = agentColumns, .what = "STR_AGENT", .fields = agentFields, .rules = agentRules, .buttons = "btbtnAgentAdd,btbtnAgentDelete", .most = 9, .full = "ERR_AGENT_MAX_EXCEED"},

@@ -136,6 +136,7 @@ void RecordPage::addDetailForm(const DetailSpec &detail)
         arrange();
     });
     form->keepLockedEmpty();
+    form->keepPlaces(); // nothing moves from row to row
     m_details << form;
 }
 

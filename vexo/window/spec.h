@@ -40,7 +40,7 @@ struct DetailSpec
     std::span<const GridColumn> columns;
     const char *what = ""; // text key of what one row is called
     std::span<const FieldSpec> fields = {}; // of the grid's current row, below it
-    std::span<const FieldRule> rules = {}; // a field that a change closes is emptied
+    std::span<const FieldRule> rules = {}; // none hides a field, and one that a change locks is emptied
     // A plain list: its rows are typed in this field of the page, and stored by the page's `saving`.
     const char *entry = "";
     const char *buttons = ""; // object names: add, remove, remove all

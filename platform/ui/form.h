@@ -36,7 +36,7 @@ public:
     void setNeeded(const QString &control, bool needed, bool isAllowed = false);
     bool isShown(const QString &control) const;
     void keepLockedEmpty() { m_keepsLockedEmpty = true; } // from now on: what a change locks says nothing any more
-    void keepPlaces() { m_keepsPlaces = true; } // from now on: what a row doesn't need is closed, and not hidden
+    void keepPlaces() { m_keepsPlaces = true; } // from now on: a line that a row doesn't need is closed, and not hidden
     void settle(); // before another row is shown, as if the user had left the field in which he works
 
     void setCodes(const QString &control, const CodeList &codes); // of a drop-down, where they depend on the data
@@ -89,7 +89,7 @@ private:
     void count(const Cell &cell);
     void flushFields();
 
-    Place superfluous(Place now, bool isAllowed) const;
+    Place superfluous(const Cell &cell, bool isAllowed) const;
     void put(Cell &cell, Place place);
     bool isWorkedIn(const Cell &cell) const { return cell.spec.control == m_worked; }
     bool isOpen(const Cell &cell) const;

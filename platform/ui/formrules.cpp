@@ -13,9 +13,10 @@
 // ---- Shown
 
 // Where a field goes that the others make superfluous.
-Form::Place Form::superfluous(Place now, bool isAllowed) const
+Form::Place Form::superfluous(const Cell &cell, bool isAllowed) const
 {
-    const Place away = m_keepsPlaces ? Place::StaysClosed : Place::Gone;
+    const Place now = cell.place,
+                away = m_keepsPlaces && qobject_cast<QLineEdit *>(cell.control) ? Place::StaysClosed : Place::Gone;
     // Another row shows only what it needs.
     if (now == Place::Gone || m_change == Change::None)
         return away;
@@ -31,7 +32,7 @@ Form::Place Form::superfluous(Place now, bool isAllowed) const
 void Form::setNeeded(const QString &control, bool needed, bool isAllowed)
 {
     Cell &one = cell(control);
-    put(one, needed ? Place::Open : superfluous(one.place, isAllowed));
+    put(one, needed ? Place::Open : superfluous(one, isAllowed));
 }
 
 void Form::setShown(const QString &control, bool shown)
@@ -91,7 +92,8 @@ void Form::applyReadOnly(const Cell &cell)
     // Tab passes by what can't be filled yet, but not by what is superfluous: who types from a paper without a look at the screen
     // has that, too, and it would land in the next field.
     if (qobject_cast<QLineEdit *>(cell.control) && cell.spec.kind != FieldKind::Text)
-        cell.control->setFocusPolicy(open || cell.place == Place::StaysClosed ? Qt::StrongFocus : Qt::ClickFocus);
+        cell.control->setFocusPolicy(
+            open || (cell.place == Place::StaysClosed && !cell.locked) ? Qt::StrongFocus : Qt::ClickFocus);
 }
 
 // Says why a superfluous field takes nothing.

@@ -171,11 +171,11 @@ TEST_F(TypingTest, WhatIsTypedForAClosedFieldLandsInNoOther)
         return window->focusWidget()->objectName();
     };
 
-    // A ship is known by its number, or by call sign and name.
+    // A ship is known by its number, here one that is typed over, or by call sign and name.
     const QStringList ship {"9123456", "VRAB1", "STAR"};
-    const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S"}, {"TXPRT_MODE", "1"}});
+    const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S"}, {"TXPRT_MODE", "1"}, {"VESSEL_ID", "9"}});
     insertData("M_CI", {{"SID", "S"}});
-    insertData("M_AGENT", {{"SID", "S"}, {"AGENT_ITEM", 1}, {"TXPRT_MODE", "1"}, {"VESSEL_ID", "9"}}); // which is typed over
+    insertData("M_AGENT", {{"SID", "S"}, {"AGENT_ITEM", 1}, {"TXPRT_MODE", "1"}, {"VESSEL_ID", "9"}});
     for (const auto &[message, next] :
         {std::pair {MessageKey {"EMDL01", {id}}, "edtMasterRef"}, {MessageKey {"EMCI01", {"S"}}, "dbmAgentRemarks"}}) {
         MessageWindow *window = showMessage(message);

@@ -23,6 +23,12 @@ bool needsNumber(const Facts &f)
     return ocean(f) && !f.filled("wdbedtCallSign") && !f.filled("wdbedtVesselName");
 }
 
+// What a train or an aircraft got by mistake can be taken out.
+bool namesShip(const Facts &f)
+{
+    return ocean(f) || f.filled("wdbedtVesselID") || showsName(f);
+}
+
 // Where a site allows it, a ship's message may do without a manifest. Trains and aircraft must name theirs.
 bool namesManifest(const Facts &f)
 {
@@ -42,9 +48,9 @@ constexpr FieldRule rules[] = {
     {.control = "wShipDate", .mandatory = always},
     // Statement 2 always has the actual date; a tick from elsewhere can be taken away.
     {.control = "dbchxEstimate", .shown = [](const Facts &f) { return !f.headerIs("STATEMENT", {"2"}) || f.text("dbchxEstimate") == "E"; }},
-    {.control = "wdbedtVesselID", .shown = [](const Facts &f) { return f.filled("wdbedtVesselID") || needsNumber(f); }, .mandatory = needsNumber},
-    {.control = "wdbedtCallSign", .shown = showsName, .mandatory = needsName},
-    {.control = "wdbedtVesselName", .shown = showsName, .mandatory = needsName},
+    {.control = "wdbedtVesselID", .shown = [](const Facts &f) { return f.filled("wdbedtVesselID") || needsNumber(f); }, .mandatory = needsNumber, .open = namesShip},
+    {.control = "wdbedtCallSign", .shown = showsName, .mandatory = needsName, .open = namesShip},
+    {.control = "wdbedtVesselName", .shown = showsName, .mandatory = needsName, .open = namesShip},
 };
 // clang-format on
 

@@ -19,6 +19,12 @@ constexpr DetailSpec bills[] = {
 };
 // clang-format on
 
+// Else who types a ship's number over would write its name, which the paper has too, into the list of bills.
+void keepPlaces(RecordPage &page)
+{
+    page.form().keepPlaces();
+}
+
 void arrange(RecordPage &page)
 {
     pages::nameVoyage(page);
@@ -51,6 +57,7 @@ const RecordSpec page {.name = "DeletionBL",
     .fields = fields,
     .rules = deltaHeaderRules,
     .details = bills,
+    .made = keepPlaces,
     .loaded = loadDeltaHeader,
     .arrange = arrange,
     .saving = save,

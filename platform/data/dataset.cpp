@@ -404,6 +404,7 @@ void DataSet::append(const Fields &fields)
         record.values << (base < 0 ? QVariant() : typedValue(m_table->columns.at(base).fallback, m_types.at(i)));
     }
     record.original = record.values;
+    m_before = isEmpty() ? Record() : current();
     m_records << record;
     m_view << int(m_records.size()) - 1; // the last one, until the next post sorts it
     m_current = recordCount() - 1;
@@ -441,16 +442,14 @@ void DataSet::cancel()
 {
     if (m_state != State::Edit && m_state != State::Insert)
         return;
-    qint64 place = 0;
     if (m_state == State::Edit) {
         current().values = m_before.values;
         current().unfinished = m_before.unfinished;
-        place = bookmark();
     } else {
         m_records.removeAt(m_view.at(m_current));
     }
     setState(State::Browse);
-    show(place);
+    show(m_before.id);
     emit rowsChanged();
     emit currentChanged();
 }

@@ -140,7 +140,7 @@ private:
     QList<int> m_view; // positions in m_records
     int m_current = -1;
     qint64 m_nextId = 1;
-    Record m_before; // the current row before its edit
+    Record m_before; // the row before its edit, or the one from which a new row was begun
     int m_sortField = -1;
     bool m_descending = false;
     bool m_touched = false;

@@ -538,8 +538,10 @@ void Grid::keyPressEvent(QKeyEvent *event)
         emit opened();
     } else if (key >= Qt::Key_Home && key <= Qt::Key_PageDown) { // all that lead to another cell
         flush();
-        if (m_model->rowCount() == rows) // else it has led out of a new row, which is gone, to the one before
+        if (m_model->rowCount() == rows)
             QTableView::keyPressEvent(event);
+        else // it has led out of a new row, which is gone, to the one above
+            m_rows->last();
         if (key >= Qt::Key_Left && key <= Qt::Key_Down)
             choose(currentIndex().row());
     } else {

@@ -1024,6 +1024,13 @@ TEST_F(FormTest, TypingReplacesNoCellThatNobodyChose)
     EXPECT_EQ(rowsAfter([&] { press("B", enter), press("", Qt::Key_Up), press("C"); }), "C B");
     EXPECT_EQ(rowsAfter([&] { press("", add), press("", Qt::Key_Up), press("B"); }), "B");
     EXPECT_EQ(rowsAfter([&] { clickRow(0), press("B", Qt::Key_Escape), press("C"); }), "C");
+    // A new row that stays empty was begun at the first of three.
+    for (const auto &[key, then] : {std::pair {Qt::Key_Escape, 0}, {Qt::Key_Up, 2}})
+        rowsAfter([&] {
+            press("B", enter), press("C", enter), clickRow(0), press("", add), press("", add), press("", key);
+            EXPECT_EQ(equipment.recNo(), then);
+            EXPECT_EQ(grid.selectedRows(), QList<int> {then});
+        });
     EXPECT_EQ(rowsAfter([&] {
         clickRow(0);
         QInputMethodEvent accent;

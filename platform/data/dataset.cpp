@@ -1,4 +1,5 @@
 #include "platform/data/dataset.h"
+#include "platform/data/place.h"
 
 #include <QPointer>
 #include <algorithm>
@@ -23,7 +24,7 @@ void DataSet::open(const QString &table, const Where &where, const QString &orde
 
 void DataSet::open(const QString &table, const Where &where, const QList<Row> &rows)
 {
-    const bool isSame = setQuery(table, selectSql(table, where, {}), conditioned(table, where).values(), {});
+    const bool isSame = setQuery(table, selectSql(table, where, {}), conditioned(table, where).values());
     QList<QVariantList> values;
     for (const Row &row : rows) {
         values << QVariantList();
@@ -33,27 +34,25 @@ void DataSet::open(const QString &table, const Where &where, const QList<Row> &r
     take(Rows(*m_table, values), isSame);
 }
 
-void DataSet::openSql(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others)
+void DataSet::openSql(const QString &table, const QString &sql, const QVariantList &values, const QString &place)
 {
-    const bool isSame = setQuery(table, sql, values, others);
+    const bool isSame = setQuery(table, sql, values);
     try {
-        take(read(), isSame);
+        take(read(), isSame, place);
     } catch (const Error &) {
         close(); // the rows of the query before would be taken for those of this one
         throw;
     }
 }
 
-bool DataSet::setQuery(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others)
+bool DataSet::setQuery(const QString &table, const QString &sql, const QVariantList &values)
 {
     const Table *wanted = &Catalogue::instance().table(table);
     if (isActive() && m_table == wanted && m_sql == sql && m_values == values)
         return true;
     m_table = wanted;
-    m_tables = QStringList {table} + others;
     m_sql = sql;
     m_values = values;
-    m_sortField = -1;
     return false;
 }
 
@@ -79,12 +78,12 @@ void DataSet::close()
 
 Rows DataSet::read() const
 {
-    return Connection::instance().read(m_sql, m_values, m_tables);
+    return Connection::instance().read(m_sql, m_values, {m_table->name});
 }
 
-void DataSet::take(const Rows &rows, bool isSame)
+void DataSet::take(const Rows &rows, bool isSame, const QString &place)
 {
-    const int place = isSame ? placeIn(rows) : -1;
+    const int current = placeIn(rows, *m_table, place, isSame ? this : nullptr);
     m_names = rows.names();
     m_types.clear();
     m_baseColumn.clear();
@@ -95,6 +94,7 @@ void DataSet::take(const Rows &rows, bool isSame)
         if (const quint64 hash = ColumnName(m_names.at(i)).hash(); !m_index.contains(hash))
             m_index.insert(hash, i);
     }
+    m_sortField = m_index.value(ColumnName(m_sortColumn).hash(), -1);
     m_records.clear();
     m_records.reserve(rows.size());
     for (const Row row : rows) {
@@ -109,63 +109,11 @@ void DataSet::take(const Rows &rows, bool isSame)
     m_current = -1;
     m_state = State::Browse;
     show(0);
-    if (place >= 0)
-        m_current = int(m_view.indexOf(place));
+    if (current >= 0)
+        m_current = int(m_view.indexOf(current));
     emit stateChanged();
     emit opened();
     emit currentChanged();
-}
-
-// Where the current row stands among these, which were read anew. A join may have several with its key: then the one that has
-// stayed as it was.
-int DataSet::sameRowIn(const Rows &rows, const QList<ColumnName> &key) const
-{
-    const QVariantList &before = recordAt(m_current)->original;
-    const auto agrees = [&](const Row &row, int field) { return row.value(field) == before.value(field); };
-    QList<int> fields;
-    for (const ColumnName &column : key)
-        fields << rows.indexOf(column);
-    int place = -1;
-    for (int at = 0; at < rows.size(); ++at) {
-        const Row row = rows.at(at);
-        if (!std::all_of(fields.begin(), fields.end(), [&](int field) { return agrees(row, field); }))
-            continue;
-        int same = 0;
-        while (same < before.size() && agrees(row, same))
-            ++same;
-        if (same == before.size())
-            return at;
-        if (place < 0)
-            place = at;
-    }
-    return place;
-}
-
-// The same for one that may be gone: then what took its place, the next that is left, else the last one before it.
-int DataSet::placeIn(const Rows &rows) const
-{
-    if (m_current < 0 || rows.isEmpty())
-        return -1;
-    QList<ColumnName> key;
-    for (const QString &column : m_table->key)
-        if (hasField(column))
-            key << column;
-    int place = sameRowIn(rows, key);
-    if (place >= 0)
-        return place;
-
-    const RowIndex left(rows, key); // takes half as long as reading them: only for a row that is gone
-    const auto find = [&](int row) {
-        QVariantList values;
-        for (const ColumnName &column : key)
-            values << value(column, row);
-        return left.find(values).value(0, -1);
-    };
-    for (int row = m_current; row < recordCount() && place < 0; ++row)
-        place = find(row);
-    for (int row = m_current - 1; row >= 0 && place < 0; --row)
-        place = find(row);
-    return place;
 }
 
 // Rebuilds the view and stays on the wanted row, or on the one that took its place.
@@ -195,6 +143,7 @@ void DataSet::show(qint64 wanted)
 
 void DataSet::sort(const QString &column, bool descending)
 {
+    m_sortColumn = column;
     const int before = std::exchange(m_sortField, column.isEmpty() ? -1 : indexOf(column));
     if (before < 0 && m_sortField < 0)
         return;
@@ -285,10 +234,10 @@ QVariant DataSet::value(ColumnName column, int row) const
     return record ? record->values.at(field) : QVariant();
 }
 
-QVariant DataSet::original(ColumnName column) const
+QVariant DataSet::original(ColumnName column, int row) const
 {
     const int field = indexOf(column);
-    const Record *record = recordAt(-1);
+    const Record *record = recordAt(row);
     return record ? record->original.at(field) : QVariant();
 }
 

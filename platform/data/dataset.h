@@ -24,12 +24,13 @@ public:
     explicit DataSet(Writes writes = Writes::InBatch, QObject *parent = nullptr);
 
     // Opening drops pending edits: ask and save before. When it fails, the dataset is closed. The same query again stays on the
-    // same row, by key, or on the one that took its place.
+    // same row, by key, or on the one that took its place. Rows stay sorted.
     void open(const QString &table, const Where &where = {}, const QString &order = {});
     // The same with rows that were read already, by whoever needs them for something else too.
     void open(const QString &table, const Where &where, const QList<Row> &rows);
-    // A join or partial select; changes go to `table`, whose key must be among the columns.
-    void openSql(const QString &table, const QString &sql, const QVariantList &values = {}, const QStringList &others = {});
+    // A join or partial select; changes go to `table`, whose key must be among the columns. `place` is the last part of a
+    // row's key: that row is the current one then, or what took its place.
+    void openSql(const QString &table, const QString &sql, const QVariantList &values = {}, const QString &place = {});
     void reload(); // the same query again
     void close();
     bool isActive() const { return m_state != State::Inactive; }
@@ -54,7 +55,7 @@ public:
     // Fields of the current row, or of another row of the view.
     bool hasField(ColumnName column) const { return m_index.contains(column.hash()); }
     QVariant value(ColumnName column, int row = -1) const;
-    QVariant original(ColumnName column) const; // as in the database
+    QVariant original(ColumnName column, int row = -1) const; // as in the database
     QString text(ColumnName column, int row = -1) const;
     bool isNew(int row = -1) const; // appended and not written yet
     bool isNull(ColumnName column, int row = -1) const { return value(column, row).isNull(); }
@@ -113,11 +114,9 @@ private:
     Record &current();
     const Record *recordAt(int row) const;
     // True when it is the query whose rows are shown.
-    bool setQuery(const QString &table, const QString &sql, const QVariantList &values, const QStringList &others);
+    bool setQuery(const QString &table, const QString &sql, const QVariantList &values);
     Rows read() const;
-    void take(const Rows &rows, bool isSame);
-    int sameRowIn(const Rows &rows, const QList<ColumnName> &key) const;
-    int placeIn(const Rows &rows) const;
+    void take(const Rows &rows, bool isSame, const QString &place = {});
     void show(qint64 wanted);
     void setState(State state);
     void put(int field, const QVariant &value, const QString &unfinished = {});
@@ -131,7 +130,6 @@ private:
     const Table *m_table = nullptr;
     QString m_sql;
     QVariantList m_values;
-    QStringList m_tables;
     QStringList m_names;
     QList<Type> m_types;
     QList<int> m_baseColumn; // the table's column behind each field, or -1
@@ -141,7 +139,8 @@ private:
     int m_current = -1;
     qint64 m_nextId = 1;
     Record m_before; // the row before its edit, or the one from which a new row was begun
-    int m_sortField = -1;
+    QString m_sortColumn;
+    int m_sortField = -1; // where these rows have it
     bool m_descending = false;
     bool m_touched = false;
     bool m_repeated = false; // a write failed: the next may find it done after all

@@ -222,7 +222,7 @@ Qt::ItemFlags GridModel::flags(const QModelIndex &index) const
 
 void GridModel::sort(int column, Qt::SortOrder order)
 {
-    if (!m_rows || !m_rows->isActive())
+    if (!m_rows)
         return;
     if (column < 0)
         m_rows->sort({});
@@ -283,10 +283,7 @@ void Grid::setRows(DataSet *rows, std::span<const GridColumn> columns, const std
     m_rows = rows;
     m_column = -1;
     if (rows) // before the model hears of it
-        connect(rows, &DataSet::opened, this, [this] {
-            m_column = -1;
-            sortAgain();
-        });
+        connect(rows, &DataSet::opened, this, [this] { m_column = -1; });
     QStringList titles;
     QList<CodeList> codes;
     for (const GridColumn &column : columns) {
@@ -326,18 +323,6 @@ void Grid::setEditable(bool editable)
         setSortingEnabled(!editable);
     }
     setEditTriggers(editable ? DoubleClicked | EditKeyPressed | AnyKeyPressed | SelectedClicked : NoEditTriggers);
-}
-
-// Rows that were read anew stand as their titles say.
-void Grid::sortAgain()
-{
-    const QHeaderView *header = horizontalHeader();
-    if (!isSortingEnabled() || header->sortIndicatorSection() < 0)
-        return;
-    const bool atFirst = m_rows->recNo() == 0;
-    m_model->sort(header->sortIndicatorSection(), header->sortIndicatorOrder());
-    if (atFirst)
-        m_rows->first();
 }
 
 void Grid::showColumn(int column, bool shown)

@@ -170,7 +170,6 @@ private:
     void choose(int row); // of the current cell; -1: none
     void stopWaiting();
     void share();
-    void sortAgain();
     QPointer<DataSet> m_rows;
     GridModel *m_model;
     qint64 m_chosen = 0; // row whose current cell the user has chosen, with a click or an arrow key, until he goes elsewhere

@@ -162,6 +162,25 @@ TEST_F(DataTest, RowsThatAreReadAnewKeepTheirPlace)
     bills.open("M_MASTER", Where(all).compare("MASTER_ID", ">", 1)); // other rows
     EXPECT_EQ(bills.recNo(), 0);
 
+    // The place that is told counts, whatever was listed before, and however it is sorted.
+    const struct
+    {
+        const char *listed, *told;
+        int then;
+    } places[] {{"MASTER_ID > 0", "2", 2}, {"MASTER_ID > 0", "3", 2}, {"MASTER_ID = 4", "1", 1}, {"MASTER_ID = 4", "3", 4},
+        {"MASTER_ID = 4", "9", 5}, {"MASTER_ID = 9", "2", 2}, {"MASTER_ID = 9", "", 5}};
+    const auto list = [&](const char *condition, const QString &place) {
+        bills.openSql("M_MASTER", QStringLiteral("SELECT * FROM M_MASTER WHERE %1 ORDER BY MASTER_ID").arg(condition), {}, place);
+    };
+    for (const auto &one : places) {
+        const Transaction aborted;
+        list(one.listed, {});
+        bills.sort("MASTER_ID", true);
+        deleteData("M_MASTER", {{"MASTER_ID", 3}});
+        list("MASTER_ID > 0", one.told);
+        EXPECT_EQ(bills.toInt("MASTER_ID"), one.then) << one.listed << one.told;
+    }
+
     // A search through the levels below lists a bill once for each of its consignments.
     insertRows("M_CNSGNT", {"UMR", "MASTER_ID", "CON_ID"}, {{"A1", 5, 1}, {"A1", 5, 2}, {"A1", 5, 3}});
     bills.openSql("M_MASTER",

@@ -641,6 +641,13 @@ TEST_F(EditorTest, AListStandsWhereItsUserComesFrom)
     frmCargoManifest->moveTo(bills);
     EXPECT_EQ(page<ListPage>().rows().recordCount(), 2);
     EXPECT_EQ(bill(), 3);
+    for (const char *nothing : {"X", "Y"}) {
+        page<ListPage>().findChild<QLineEdit *>("edtSMRef")->setText(nothing);
+        page<ListPage>().search();
+        EXPECT_TRUE(page<ListPage>().rows().isEmpty());
+    }
+    emit page<ListPage>().findChild<SearchBox *>()->closeAsked();
+    EXPECT_EQ(bill(), 3);
 
     insertRows("M_MASTER", {"UMR", "MASTER_ID", "MASTER_REF"}, {{"U", 4, "D"}, {"U", 5, "E"}});
     BuildManifestTree("U");

@@ -252,9 +252,10 @@ bool ManifestEditor::enter(const NodePath &node, bool isHeaderFresh)
     if (EditorPage *left = page())
         left->leave();
     // A list stands on the record from which the user comes, or on the one that took its place.
-    if (auto *list = node != m_node && node.holds(m_node) ? qobject_cast<ListPage *>(pageFor(node)) : nullptr)
-        list->comeFrom(
-            m_node[node.depth() + 1], m_outline->find(m_node.cut(node.depth() + 2)).data(OutlineModel::CaptionRole).toString());
+    if (auto *list = node != m_node && node.holds(m_node) ? qobject_cast<ListPage *>(pageFor(node)) : nullptr) {
+        const NodePath record = m_node.cut(node.depth() + 2);
+        list->comeFrom(record, m_outline->find(record).data(OutlineModel::CaptionRole).toString());
+    }
     m_node = node;
     return loadPage(isHeaderFresh);
 }

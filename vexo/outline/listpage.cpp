@@ -50,8 +50,12 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     m_search->addClose(spec.close);
     connect(m_search, &SearchBox::asked, this, &ListPage::search);
     connect(m_search, &SearchBox::closeAsked, this, [this] {
-        endSearch(m_rows.isActive() ? m_rows.text(m_key) : QString());
+        endSearch();
         m_grid->setFocus();
+    });
+    connect(&m_rows, &DataSet::currentChanged, this, [this] {
+        if (!m_rows.isEmpty())
+            m_place = m_rows.text(m_key);
     });
     m_body->addWidget(m_search);
     m_body->addWidget(m_grid, 1);
@@ -67,38 +71,29 @@ ListPage::ListPage(ManifestEditor &editor, const ListSpec &spec)
     applyCaptions(this, editor.objectName());
 }
 
-void ListPage::load(const NodePath &node)
+void ListPage::comeFrom(const NodePath &record, const QString &caption)
 {
-    const bool isOther = std::exchange(m_node, node) != node;
-    const QString left = std::exchange(m_left, {});
-    // What was listed already keeps its place by itself, also among rows that the user has sorted.
-    const bool stands = !isOther && !m_isSearched && m_rows.isActive() && m_rows.locate({m_key}, {left});
-    search();
-    if (!left.isEmpty() && !stands)
-        standOn(left);
-    else if (isOther)
-        m_rows.first();
+    m_node = record.parent();
+    m_place = m_level < 0 ? caption : QString::number(record.number());
 }
 
-// On that row or, where its record is gone, on the one with the next number, else on the last one.
-void ListPage::standOn(const QString &key)
+void ListPage::load(const NodePath &node)
 {
-    if (!m_rows.isActive() || m_rows.locate({m_key}, {key}) || m_level < 0)
-        return;
-    int next = -1, last = -1;
-    const auto number = [&](int row) { return m_rows.toInt(m_key, row); };
-    for (int row = 0; row < m_rows.recordCount(); ++row) {
-        if (number(row) > key.toInt() && (next < 0 || number(row) < number(next)))
-            next = row;
-        if (last < 0 || number(row) > number(last))
-            last = row;
-    }
-    m_rows.setRecNo(next < 0 ? last : next);
+    if (std::exchange(m_node, node) != node)
+        m_place.clear();
+    read();
 }
 
 void ListPage::search()
 {
-    const QString before = m_rows.isActive() ? m_rows.text(m_key) : QString();
+    const QString before = m_place;
+    read();
+    if (m_place != before) // it isn't among what was found
+        m_rows.first();
+}
+
+void ListPage::read()
+{
     const Table &table = Catalogue::instance().table(m_table);
     const Where rows =
         m_spec.where ? m_spec.where(m_editor, m_node) : recordRow(m_editor.message(), table.name, m_node.records());
@@ -109,14 +104,11 @@ void ListPage::search()
         m_rows.openSql(table.name,
             QStringLiteral("SELECT %1.*%2 FROM (SELECT * FROM %1%3) %1%4%5 ORDER BY %1.%6%2")
                 .arg(table.name, others.columns, rows.clause(), others.tables, wanted.where.clause(), m_key),
-            rows.values() + wanted.where.values());
-        m_isSearched = !wanted.where.isEmpty();
-        m_grid->setEmptyText(!m_isSearched ? m_editor.texts(m_spec.hint) : words("CAP_NOTHING_FOUND"));
+            rows.values() + wanted.where.values(), m_place);
+        m_grid->setEmptyText(wanted.where.isEmpty() ? m_editor.texts(m_spec.hint) : words("CAP_NOTHING_FOUND"));
         m_grid->setRows(
             &m_rows, m_spec.columns, [this](const char *key) { return m_editor.title(key); },
             [this](const QString &list) { return m_editor.codes(list); });
-        if (m_rows.text(m_key) != before) // a search has begun or ended
-            m_rows.locate({m_key}, {before});
     } catch (const Error &error) {
         MessageDlgC(error.text(), mtWarning);
     }
@@ -149,18 +141,19 @@ void ListPage::leave()
     m_search->hide();
 }
 
-void ListPage::endSearch(const QString &key)
+void ListPage::endSearch()
 {
     leave();
     search();
-    goTo(key);
 }
 
 void ListPage::goTo(const QString &key)
 {
     const bool isListed = m_rows.isActive() && m_rows.locate({m_key}, {key});
-    if (!isListed && !m_search->isHidden())
-        endSearch(key);
+    if (isListed || m_search->isHidden())
+        return;
+    endSearch();
+    goTo(key);
 }
 
 void ListPage::open()

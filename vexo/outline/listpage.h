@@ -21,16 +21,16 @@ public:
     void open(); // the current row
     bool open(const QString &key); // the row with this key, in its dialog
     void goTo(const QString &key); // marks that row; a search that hides it ends
-    // The record that the user leaves, by its number and its caption in the outline: the next load() stands on it.
-    void comeFrom(int number, const QString &caption) { m_left = m_level < 0 ? caption : QString::number(number); }
+    // The record that the user leaves, with its caption in the outline: the next load() stands on it.
+    void comeFrom(const NodePath &record, const QString &caption);
 
 private:
     void remove();
     void applyReadOnly(bool readOnly) override;
     void showCommands(); // those that need a row
     bool showSaved(const std::optional<QString> &key); // reads the rows again and goes to that one; false when there is none
-    void endSearch(const QString &key); // shows all rows, and goes to that one
-    void standOn(const QString &key);
+    void read();
+    void endSearch(); // shows all rows
 
     ManifestEditor &m_outline;
     const ListSpec &m_spec;
@@ -38,8 +38,7 @@ private:
     const QByteArray m_table;
     const QString m_key; // column that tells its rows apart
     NodePath m_node;
-    QString m_left; // key of a record
-    bool m_isSearched = false; // not all rows are shown
+    QString m_place; // the row on which the user stands, or stood before a search that has found nothing
     DataSet m_rows;
     Grid *m_grid;
     SearchBox *m_search;

@@ -297,6 +297,13 @@ TEST_F(RemarksTest, AnAnswerToADemandForAnotherVoyage)
         EXPECT_EQ(remarks("EMQR01"), "");
         demand("2", "T814");
         EXPECT_EQ(remarks("EMQR01"), "Customs have changed what they ask, and the answer is older: D1");
+        deleteData("M_QRDTL", {}); // a reason alone
+        const QDateTime asked = selectRow(table, {{"ICR", "2"}}).toDateTime("RECEIVEDDT");
+        updateData(table, {{"RECEIVEDDT", asked.addSecs(-60)}}, {{"ICR", "1"}});
+        for (const auto &[seconds, changed] : {std::pair(-1, true), {0, false}}) {
+            updateData("M_QR", {{"MODIFIEDDT", asked.addSecs(seconds)}}, {});
+            EXPECT_EQ(!remarks("EMQR01").isEmpty(), changed);
+        }
         deleteData(table, {}); // in the archive it may have said anything
         EXPECT_EQ(remarks("EMQR01"), "");
         for (const char *response : {"M_QR", "M_QRDTL"})

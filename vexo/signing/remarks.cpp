@@ -332,12 +332,16 @@ void lookAtDemands(Messages &messages)
         if (references.isEmpty())
             continue;
         const Rows asking = selectRows(type.table, Where().in(type.reference, references), "RECEIVEDDT DESC, ICR DESC");
-        const RowIndex newestOf(asking, {type.party, type.reference}),
+        const RowIndex askedBy(asking, {type.party, type.reference}), // the newest first
             answers(selectRows("M_QRDTL", anyOf(messages)), {"SID", "REF_NO"});
         for (auto &[message, response, remarks] : messages) {
             const QVariantList name {response.value("SID"), response.value("REF_NO")};
-            const QString question = answers.first(name).text("QUESTION");
-            const Row now = newestOf.first(name);
+            const Row answer = answers.first(name), now = askedBy.first(name);
+            QString question = answer.text("QUESTION");
+            if (!answer.exists()) // a manifest or a reason alone, chosen when they asked what they did then
+                for (const int at : askedBy.find(name))
+                    if (question.isEmpty() && asking.at(at).toDateTime("RECEIVEDDT") <= response.toDateTime("MODIFIEDDT"))
+                        question = questionIn(type.table, asking.at(at));
             if (response.text("RESPONSE_IND") == type.indicator && now.exists() && !question.isEmpty()
                 && question != questionIn(type.table, now))
                 remarks << texts("REMARK_CHANGED", response.text("REF_NO"));

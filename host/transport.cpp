@@ -160,6 +160,7 @@ void takeArrival(const MessageKey &message, const Row &header, const Row &entry)
 {
     const MessageType &type = messageType(message.type);
     const bool edited = !IsGeneralStatus(gsUndelivered, header.toInt("STATUS"));
+    updateData(type.table, {{"REFUSAL", {}}}, message.where());
     if (edited && Catalogue::instance().table(type.table).history)
         return keepEdits(message);
     noteAnswers(message, header, entry);

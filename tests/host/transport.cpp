@@ -357,8 +357,9 @@ TEST_F(Transport, CustomsAnswerOnce)
         insertData("M_CM", {{"UMR", "A1"}, {"SID", "S1"}, {"STATUS", 7}});
         file("EMCM01", "V1", "I1", "A1");
         EXPECT_TRUE(send());
-        EXPECT_TRUE(receive(answer("I1", one.first)));
+        EXPECT_TRUE(receive(answer("I1", one.first) + "  ACK_DESC Why\n"));
         EXPECT_EQ(receive(answer("I1", one.second)), one.taken) << one.first << one.second;
+        EXPECT_EQ(selectRow("M_CM", {}).text("REFUSAL"), one.version == 1 ? "Why" : "") << one.first << one.second;
         EXPECT_EQ(status("M_CM"), one.status) << one.first << one.second;
         EXPECT_EQ(selectRow("M_CM", {}).toInt("VERSION"), one.version) << one.first << one.second;
         EXPECT_EQ(countRows("M_ACK", {{"VERSION", 1}}), one.version - 1) << one.first << one.second; // reports list it

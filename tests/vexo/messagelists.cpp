@@ -247,6 +247,7 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         {{"R", "1", "A1", 2, today, 0, today.addSecs(34200)}, {"R", "2", "A1", 0, today.addDays(1), 0, {}},
             {"R", "3", "A1", 0, today, esReplied, {}}});
     insertData("M_ACK_DR", {{"SID", ""}, {"REF_NO", "D1"}, {"STATUS", 7}});
+    insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S"}, {"STATUS", 1}, {"REFUSAL", "Bill 7"}}); // it is being corrected
     insertData(
         "M_QR", {{"SID", "S"}, {"REF_NO", "Q1"}, {"STATUS", SetGenStatus(gsUndelivered, 3)}, {"REFUSAL", "No such mailbox"}});
     insertData("M_CI",
@@ -278,6 +279,7 @@ TEST_F(ExplorerTest, CellsSayWhatTheMessageIs)
         {"EMDR01", 0, "STATUS", "Signed", "signed"},
         {"EMQR01", 0, "STATUS", "Undelivered", "undelivered", "\nNo such mailbox"},
         {"EMCI01", 0, "STATUS", "Syntax error", "error", "sign it again.\nSegment 7"},
+        {"EMDL01", 0, "STATUS", "Prepared", "prepared", "It came back: Bill 7"},
         {"EMCI01", 0, "OCEAN_MODE", "Ocean, Air", ""},
         {"EMCI01", 0, "LOCK_USR", "", "locked"},
     };

@@ -248,14 +248,18 @@ Cell statusCell(const Row &row, int field)
 {
     const int value = row.value(field).toInt();
     const int icon = aVexo_common->GetStatusIcoIndex(value);
+    const bool cameBack = icon == siError || icon == siUndelivered; // as the first line says
     return {aVexo_common->GetTrackingStatusDesc(value), statusIcons[icon], {},
-        (whatToDo(value, icon) + "\n" + refusalText(row)).trimmed()};
+        (whatToDo(value, icon) + "\n" + (cameBack ? row.text("REFUSAL") : refusalText(row))).trimmed()};
 }
 
+// Who corrects it, and saves, reads on there what is left to be done.
 QString refusalText(const Row &row)
 {
     const int icon = aVexo_common->GetStatusIcoIndex(row.toInt("STATUS"));
-    return icon == siError || icon == siUndelivered ? row.text("REFUSAL") : QString();
+    const bool isOpen = icon == siError || icon == siUndelivered || icon == siPrepared || icon == siValidated;
+    const QString reason = isOpen ? row.text("REFUSAL") : QString();
+    return reason.isEmpty() ? QString() : texts("CAP_CAME_BACK", reason);
 }
 
 QString dateText(const QVariant &date)

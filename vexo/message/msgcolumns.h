@@ -44,7 +44,7 @@ QString columnName(const QString &messageType, const QString &field);
 
 // Pieces that descriptions of a message share with its cells.
 Cell statusCell(const Row &row, int field); // of what goes out
-QString refusalText(const Row &row); // why customs have refused it; "" when they haven't, or say nothing
+QString refusalText(const Row &row); // why it came back, until it is signed again; "" when it didn't, or nobody says
 QString dateText(const QVariant &date); // "" when there is none
 QString clockText(const QVariant &time); // "(09:30)"; midnight when there is none
 QString releaseText(const Row &voucher); // day and time; "" when there is none

@@ -258,8 +258,7 @@ void MessageWindow::showHeader()
             : !completed  ? words("MSG_VALIDATE_BEFORE_SIGN")
                           : QString());
     if (const QString refusal = refusalText(m_header); !refusal.isEmpty())
-        m_sign->setToolTip(
-            Qt::convertFromPlainText(m_sign->toolTip() + "\n" + words("HINT_CAME_BACK", refusal), Qt::WhiteSpaceNormal));
+        m_sign->setToolTip(Qt::convertFromPlainText(m_sign->toolTip() + "\n" + refusal, Qt::WhiteSpaceNormal));
 }
 
 // ---- Validation

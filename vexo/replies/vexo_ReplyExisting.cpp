@@ -32,7 +32,7 @@ constexpr Criterion criteria[] = {
 
 // A company has thousands of manifests, and wide ones.
 const QString shownColumns = "SID, UMR, STATUS, MSG_FUNC, STATEMENT, TXPRT_MODE, IO_BOUND, MFT_REF_NO, SHIP_DATE, VESSEL_ID, "
-                             "VESSEL_NAME, CALL_SIGN, ";
+                             "VESSEL_NAME, CALL_SIGN, REFUSAL, ";
 
 }
 

@@ -90,7 +90,7 @@ QString LineInput::applyRules()
     }
     line = m_rules.taken(before, line);
     m_cut = line.cut;
-    if (line.isCutOff || line.text != before)
+    if (line.isCutOff || m_rules.bringsEnd(before, line.text))
         emit cutOff(line.isCutOff ? line.refusal : nullptr);
     if (line.refusal)
         tell(userError(line.refusal, {}).text());

@@ -102,7 +102,7 @@ TypedLine LineRules::cleaned(const QString &before, const TypedLine &line) const
 QString LineRules::plain(const QString &text) const
 {
     static const QRegularExpression grouped("^[+-]?[1-9]\\d{0,2}(,\\d{3})+(\\.\\d*)?$");
-    static const QRegularExpression unit("(?<=[\\d.])(?![oO]+$)[^\\d\\s.,]\\D*$");
+    static const QRegularExpression unit("(?<=[\\d.])(?![oOI]+$)[^\\d\\s.,]\\D*$");
     if (!isNumber() || fits(text))
         return text;
     QString plain = QString(text).remove(unit);
@@ -141,12 +141,20 @@ TypedLine LineRules::withoutPoint(TypedLine line, int from) const
     return line;
 }
 
-// A letter behind a digit stands where it was typed, and what follows it does, too: "6p50" is neither 650 nor 6050. Blanks and "'"
-// group thousands.
+// A letter behind a digit stands where it was typed, and what follows it does, too: "6p50" is neither 650 nor 6050. So does one in
+// front that looks like a digit: "l250" isn't 250. Blanks and "'" group thousands.
 bool LineRules::goesOn(const QString &text) const
 {
-    static const QRegularExpression form("^[+-]?[\\d.,]*\\d[\\d.,]*[^\\d\\s.,'\u2019]");
+    static const QRegularExpression form("^[+-]?([\\d.,]*\\d[\\d.,]*[^\\d\\s.,'\u2019]|[lIoO])");
     return isNumber() && form.match(text).hasMatch();
+}
+
+// A correction in the middle doesn't, nor do a number's decimals and unit behind digits that it didn't take.
+bool LineRules::bringsEnd(const QString &before, const QString &text) const
+{
+    const auto [from, behind] = sharedEnds(before, text);
+    const bool isBehind = isNumber() && from && from == before.size();
+    return text != before && !behind && !isBehind;
 }
 
 // Above the limit a text loses the end of what was typed or pasted. A number takes all of it or nothing.

@@ -686,6 +686,20 @@ TEST_F(FormTest, AFieldSaysThatAnEndIsMissingUntilTheUserIsInItAgain)
     reference->setFocus();
     reference->selectAll();
     QTest::keyClicks(reference, "+86 21 6888 1234");
+    reference->setCursorPosition(5);
+    QTest::keyClick(reference, Qt::Key_Backspace);
+    QTest::keyClicks(reference, "0"); // the end is still missing
+    port->setFocus();
+    EXPECT_TRUE(caption->font().bold());
+    reference->setFocus();
+    reference->selectAll();
+    QTest::keyClicks(reference, "+86 21 6888 1234");
+    QTest::keyClick(reference, Qt::Key_Backspace);
+    port->setFocus();
+    EXPECT_FALSE(caption->font().bold());
+    reference->setFocus();
+    reference->selectAll();
+    QTest::keyClicks(reference, "+86 21 6888 1234");
     port->setFocus();
     data.reload();
     EXPECT_FALSE(caption->font().bold());

@@ -896,7 +896,7 @@ TEST_F(EditorTest, NoListIsFilteredByASearchThatNobodySees)
 
 TEST_F(EditorTest, EnterBehindTheOldNumberGoesOnToTheNewOne)
 {
-    MessageAnswers answers {mrNo};
+    MessageAnswers answers {mrOk, mrNo};
     QTimer::singleShot(0, [] {
         auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
         const auto type = [dialog](const char *field, const QString &text) {
@@ -905,6 +905,9 @@ TEST_F(EditorTest, EnterBehindTheOldNumberGoesOnToTheNewOne)
         };
         const auto *table = dialog->findChild<QTableView *>("grid")->model();
         const auto number = [table] { return table->index(0, 4).data().toString(); };
+        type("edtAddLicenceNo", "LICENCE-NUMBER-1234567890"); // its end is missing
+        EXPECT_EQ(number(), "");
+        dialog->findChild<QLineEdit *>("edtAddLicenceNo")->selectAll();
         type("edtAddLicenceNo", "A1");
         dialog->findChild<QPushButton *>("btbtnChange")->click();
         type("edtOrgLicenceNo", "a1");

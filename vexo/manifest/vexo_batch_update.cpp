@@ -182,6 +182,18 @@ class NumberDelegate : public CellDelegate
     }
 };
 
+// Says once that the end of a number is missing, before it reaches many items.
+bool isWhole(const QLineEdit *number)
+{
+    try {
+        number->findChild<Binding *>()->requireWhole();
+        return true;
+    } catch (const Error &error) {
+        MessageDlgC(error.text(), mtWarning);
+        return false;
+    }
+}
+
 // Asks for the number to replace and the one to put in its place; an empty one deletes the documents.
 class TfrmUpdateLic : public TPopForm
 {
@@ -214,6 +226,8 @@ public:
             edtOrgLicenceNo->setFocus();
             return;
         }
+        if (!isWhole(edtOrgLicenceNo) || !isWhole(edtNewLicenceNo))
+            return;
         m_replace(old, strip(edtNewLicenceNo->text()));
         TPopForm::accept();
     }
@@ -384,6 +398,8 @@ bool TfrmBatchUpdateLic::add()
         edtAddLicenceNo->setFocus();
         return false;
     }
+    if (!isWhole(edtAddLicenceNo))
+        return false;
     edtAddLicenceNo->clear(); // Enter again would add it once more
     const bool all = m_table->add(number);
     if (!all)

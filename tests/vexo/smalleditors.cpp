@@ -71,6 +71,11 @@ TEST_F(DeletionOfBills, TheListIsStoredInItsOrder)
     EXPECT_TRUE(page().isChanged());
     page().cancel();
     EXPECT_FALSE(page().isChanged());
+    const MessageAnswers answers;
+    add("HLKHH2609103, HLKHH2609104, HLKHH2609105"); // its end is missing
+    EXPECT_EQ(answers.messages().size(), 1);
+    EXPECT_EQ(page().form().grid("lstbxDeletionBL")->rows()->recordCount(), 3);
+    page().cancel();
     QTest::keyClicks(page().form().control("edtMasterRef"), "F");
     EXPECT_TRUE(page().save());
     EXPECT_EQ(storedBills().mid(3), QStringList("4FD"));

@@ -112,7 +112,7 @@ void RecordPage::addDetail(const DetailSpec &detail)
         addDetailForm(detail);
     if (*detail.entry) {
         auto *entry = static_cast<QLineEdit *>(m_form->control(detail.entry));
-        connect(entry, &QLineEdit::returnPressed, this, [this, &detail] { appendEntry(detail); });
+        connect(entry, &QLineEdit::returnPressed, this, [this, &detail] { appendDetail(detail); });
         connect(entry, &QLineEdit::textChanged, &m_editor, &MessageWindow::showChanges);
     }
 }
@@ -146,9 +146,9 @@ void RecordPage::appendDetail(const DetailSpec &detail)
     Grid *grid = m_form->grid(detail.grid);
     if (!details.isActive() || !grid->model().editable)
         return;
-    if (*detail.entry)
-        return appendEntry(detail);
     try {
+        if (*detail.entry)
+            return appendEntry(detail);
         grid->flush();
         for (Form *form : std::as_const(m_details))
             form->flush();
@@ -176,6 +176,7 @@ void RecordPage::appendEntry(const DetailSpec &detail)
     const QString text = strip(entry->text());
     if (entry->isReadOnly() || entry->text().isEmpty())
         return;
+    entry->findChild<Binding *>()->requireWhole(); // the list doesn't say that an end is missing
     entry->clear();
     entry->setFocus();
     if (text.isEmpty())

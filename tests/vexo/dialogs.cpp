@@ -481,7 +481,7 @@ TEST_F(DialogTest, ANewBillNeedsAReferenceOfItsOwn)
     QTimer::singleShot(0, [] {
         auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
         ASSERT_TRUE(dialog);
-        for (const char *reference : {"  ", " bl1 ", " BL2  "}) {
+        for (const char *reference : {"  ", "HLKHH2609103 to HLKHH2609105, 3 bills", " bl1 ", " BL2  "}) {
             enter(*dialog, "edtMasterRef", reference);
             dialog->accept();
         }
@@ -491,7 +491,8 @@ TEST_F(DialogTest, ANewBillNeedsAReferenceOfItsOwn)
     EXPECT_EQ(bill->reference, "BL2");
     EXPECT_TRUE(bill->consolidation.isNull());
     EXPECT_EQ(answers.messages(),
-        QStringList({"The Bill of Lading No. is missing.", "Bill of Lading No. bl1 is in this message already."}));
+        QStringList({"The Bill of Lading No. is missing.", "This field doesn't take so many characters: the end is missing.",
+            "Bill of Lading No. bl1 is in this message already."}));
 }
 
 TEST_F(DialogTest, ADeletionMayTakeUnusedRowsWithIt)

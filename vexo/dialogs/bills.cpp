@@ -67,9 +67,10 @@ TfrmMstrKey::TfrmMstrKey(const DialogContext &context, const QString &caption, b
 
 void TfrmMstrKey::accept()
 {
-    const QString reference = strip(m_reference->text());
-    m_bill.setText("MASTER_REF", reference);
     try {
+        m_reference->findChild<Binding *>()->requireWhole();
+        const QString reference = strip(m_reference->text());
+        m_bill.setText("MASTER_REF", reference);
         if (reference.isEmpty())
             throw texts.error("MSG_EMPTY_MASTER_REF", m_caption);
         if (countRows(m_context.table("MASTER"), m_context.message.where().is("MASTER_REF", reference)))

@@ -1273,7 +1273,7 @@ TEST_F(EditorTest, WhatWasSignedMeanwhileStaysAsItIs)
     }
     updateData("M_CM", {{"STATUS", 3}, {"LOCK_USR", "U1;U2;"}}, key.where());
     frmCargoManifest->sign();
-    EXPECT_TRUE(answers.messages().last().startsWith("This message is open at U2."));
+    EXPECT_TRUE(answers.messages().last().startsWith("This message is in use by U2."));
 }
 
 TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)

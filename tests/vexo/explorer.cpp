@@ -111,7 +111,7 @@ TEST_F(ExplorerTest, CommandsFollowTheSelection)
              Case {"EMCM01", {1}, "", "OPEN;PRINT;DELETE;FIND;", "isn't validated"},
              Case {"EMCM01", {15}, "", "PRINT;FIND;", "sent already"},
              Case {"EMQR01", {15}, "", "OPEN;PRINT;DELETE;FIND;"},
-             Case {"EMCM01", {3}, "U2;U3;", "OPEN;PRINT;FIND;", "while it is open at U2, U3"},
+             Case {"EMCM01", {3}, "U2;U3;", "OPEN;PRINT;FIND;", "while it is in use by U2, U3"},
              Case {"EMCM01", {3, 3}, "", "SIGN;DELETE;FIND;"},
              Case {"EMQU01", {1, 1}, "", "PRINT;DELETE;FIND;", "nothing to sign"},
              Case {"EMCM01", {}, "", ""},

@@ -416,7 +416,7 @@ TEST_F(SigningTest, MessagesInUseAreLeftOutAndNoLockRemains)
     MessageAnswers answers;
     EXPECT_EQ(outcomes(sign(messages)), (QList<int> {SignResult::Skipped, SignResult::Skipped, SignResult::Signed}));
     EXPECT_EQ(answers.messages().size(), 3);
-    EXPECT_EQ(answers.messages().first(), "Manifest A1 is open at U2 and was left out. Sign it when it is free.");
+    EXPECT_EQ(answers.messages().first(), "Manifest A1 is in use by U2 and was left out. Sign it when it is free.");
     EXPECT_EQ(locked(), 0);
     EXPECT_TRUE(sign(messages.mid(0, 2)).at(1).reason.contains("it isn't validated"));
     EXPECT_EQ(answers.messages().last(), "There is nothing to sign.");

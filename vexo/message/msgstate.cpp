@@ -126,7 +126,7 @@ QString userNames(const QString &list)
 
 QString whoHasIt(const QString &users)
 {
-    return users.isEmpty() ? texts("CAP_LOCKED") : texts("CAP_OPEN_AT", userNames(users));
+    return users.isEmpty() ? texts("CAP_LOCKED") : texts("CAP_USED_BY", userNames(users));
 }
 
 static QString textOf(const Refusal &refusal, const QString &name, const Row &header)

@@ -36,7 +36,7 @@ struct Refusal
 const Refusal *refusal(Act act, const MessageType &type, const MessageState &state);
 
 QString userNames(const QString &list); // "U1, U2"
-// "open at U1, U2", or "locked" when nobody in this list has the message open.
+// "in use by U1, U2", or "locked" when nobody in this list has the message open.
 QString whoHasIt(const QString &users);
 
 // With which of many messages something may be done, and one box that says why not with the others.

@@ -405,8 +405,10 @@ void DataSet::cancel()
 
 void DataSet::remove()
 {
-    if (m_state == State::Insert)
+    if (m_state == State::Insert) {
+        m_before = {}; // what takes its place is the current row, as behind others
         return cancel();
+    }
     if (m_state == State::Edit)
         cancel();
     Record &record = current();

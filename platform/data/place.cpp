@@ -20,8 +20,8 @@ int findIn(const DataSet &before, const QString &column, const QString &wanted)
 int sameRowIn(const Rows &rows, const QList<ColumnName> &key, const DataSet &before, int row)
 {
     QVariantList values;
-    for (const QString &column : rows.names())
-        values << before.original(column, row);
+    for (const QString &column : rows.names()) // an upgrade may have added one meanwhile
+        values << (before.hasField(column) ? before.original(column, row) : QVariant());
     const auto agrees = [&](const Row &one, int field) { return one.value(field) == values.at(field); };
     QList<int> fields;
     for (const ColumnName &column : key)

@@ -174,15 +174,17 @@ TEST_F(TypingTest, WhatIsTypedForAClosedFieldLandsInNoOther)
     // A ship is known by its number, here one that is typed over, or by call sign and name.
     const QStringList ship {"9123456", "VRAB1", "STAR"};
     const QVariant id = insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S"}, {"TXPRT_MODE", "1"}, {"VESSEL_ID", "9"}});
+    const QVariant withoutMode = insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S"}});
     insertData("M_CI", {{"SID", "S"}});
     insertData("M_AGENT", {{"SID", "S"}, {"AGENT_ITEM", 1}, {"TXPRT_MODE", "1"}, {"VESSEL_ID", "9"}});
-    for (const auto &[message, next] :
-        {std::pair {MessageKey {"EMDL01", {id}}, "edtMasterRef"}, {MessageKey {"EMCI01", {"S"}}, "dbmAgentRemarks"}}) {
+    for (const auto &[message, next, number] : {std::tuple {MessageKey {"EMDL01", {id}}, "edtMasterRef", "9123456"},
+             {MessageKey {"EMDL01", {withoutMode}}, "edtMasterRef", ""},
+             {MessageKey {"EMCI01", {"S"}}, "dbmAgentRemarks", "9123456"}}) {
         MessageWindow *window = showMessage(message);
         for (Form *form : window->findChildren<Form *>())
             if (form->control(next)) {
                 EXPECT_EQ(type(*form, "wdbedtVesselID", ship), next);
-                EXPECT_EQ(form->text("wdbedtVesselID"), "9123456");
+                EXPECT_EQ(form->text("wdbedtVesselID"), number);
                 EXPECT_EQ(form->text(next), "");
             }
         window->page()->cancel();

@@ -23,10 +23,10 @@ bool needsNumber(const Facts &f)
     return ocean(f) && !f.filled("wdbedtCallSign") && !f.filled("wdbedtVesselName");
 }
 
-// What a train or an aircraft got by mistake can be taken out.
+// What a train or an aircraft got by mistake can be taken out. While no mode is chosen, it may still become a ship.
 bool namesShip(const Facts &f)
 {
-    return ocean(f) || f.filled("wdbedtVesselID") || showsName(f);
+    return !(rail(f) || air(f)) || f.filled("wdbedtVesselID") || showsName(f);
 }
 
 // Where a site allows it, a ship's message may do without a manifest. Trains and aircraft must name theirs.

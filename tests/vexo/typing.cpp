@@ -177,9 +177,12 @@ TEST_F(TypingTest, WhatIsTypedForAClosedFieldLandsInNoOther)
     const QVariant withoutMode = insertData("DELTA_CM", {{"MSG_ID", "EMDL01"}, {"SID", "S"}});
     insertData("M_CI", {{"SID", "S"}});
     insertData("M_AGENT", {{"SID", "S"}, {"AGENT_ITEM", 1}, {"TXPRT_MODE", "1"}, {"VESSEL_ID", "9"}});
+    insertData("M_CI", {{"SID", "T"}});
+    insertData("M_AGENT", {{"SID", "T"}, {"AGENT_ITEM", 1}});
     for (const auto &[message, next, number] : {std::tuple {MessageKey {"EMDL01", {id}}, "edtMasterRef", "9123456"},
              {MessageKey {"EMDL01", {withoutMode}}, "edtMasterRef", ""},
-             {MessageKey {"EMCI01", {"S"}}, "dbmAgentRemarks", "9123456"}}) {
+             {MessageKey {"EMCI01", {"S"}}, "dbmAgentRemarks", "9123456"},
+             {MessageKey {"EMCI01", {"T"}}, "dbmAgentRemarks", ""}}) {
         MessageWindow *window = showMessage(message);
         for (Form *form : window->findChildren<Form *>())
             if (form->control(next)) {

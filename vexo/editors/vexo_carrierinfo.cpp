@@ -96,8 +96,9 @@ bool hasName(const Facts &f) { return f.filled("wdbedtVesselName") || f.filled("
 bool byID(const Facts &f) { return atSea(f) && !hasName(f); }
 bool byName(const Facts &f) { return atSea(f) && !hasVesselID(f); }
 // What is there already can be taken out.
-bool maybeID(const Facts &f) { return hasVesselID(f) || !hasName(f); }
-bool maybeName(const Facts &f) { return hasName(f) || !hasVesselID(f); }
+bool maybeID(const Facts &f) { return hasVesselID(f) || byID(f); }
+bool maybeName(const Facts &f) { return hasName(f) || byName(f); }
+bool maybeAtSea(const Facts &f) { return atSea(f) || !f.filled("dbrdgrpTxprtMode"); } // while no mode is chosen
 
 constexpr FieldRule agentRules[] = {
     {.control = "wdbedtAgentName", .mandatory = always},
@@ -109,9 +110,9 @@ constexpr FieldRule agentRules[] = {
     {.control = "dtmpckrEndDate", .mandatory = forATime, .open = forATime},
     {.control = "dbrdgrpTxprtMode", .mandatory = always},
     {.control = "dbrdgrpShipType", .mandatory = always},
-    {.control = "wdbedtVesselID", .shown = maybeID, .mandatory = byID, .open = atSea},
-    {.control = "wdbedtVesselName", .shown = maybeName, .mandatory = byName, .open = atSea},
-    {.control = "wdbedtCallsign", .shown = maybeName, .mandatory = byName, .open = atSea},
+    {.control = "wdbedtVesselID", .shown = maybeID, .mandatory = byID, .open = maybeAtSea},
+    {.control = "wdbedtVesselName", .shown = maybeName, .mandatory = byName, .open = maybeAtSea},
+    {.control = "wdbedtCallsign", .shown = maybeName, .mandatory = byName, .open = maybeAtSea},
 };
 constexpr DetailSpec agents[] = {
     {.grid = "wdbgrdAgent", .table = "AGENT", .columns = agentColumns, .what = "STR_AGENT", .fields = agentFields, .rules = agentRules, .buttons = "btbtnAgentAdd,btbtnAgentDelete", .most = 9, .full = "ERR_AGENT_MAX_EXCEED"},

@@ -617,7 +617,8 @@ QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &in
     return clicked && !index.isValid() ? QItemSelectionModel::NoUpdate : RowsView::selectionCommand(index, event);
 }
 
-// Behind the last cell Tab goes on to the next field. A new row in which nothing was typed goes.
+// Behind the last cell Tab goes on to the next field. A new row in which nothing was typed goes. Escape leads back to where it
+// was begun, and so does flush(), as another may begin at once. Else the user stays at the end, where the next number belongs.
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     const bool next = hint == QAbstractItemDelegate::EditNextItem, previous = hint == QAbstractItemDelegate::EditPreviousItem;
@@ -629,8 +630,11 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     bool empty = m_rows->state() == DataSet::State::Insert;
     for (int i = 0; empty && i < m_model->columnCount(); ++i)
         empty = m_model->index(m_rows->recNo(), i).data(Qt::EditRole).toString().isEmpty();
-    if (empty)
+    const bool isFlushed = hint == QAbstractItemDelegate::NoHint && !leaves && window()->focusWidget() == this;
+    if (empty && (isFlushed || hint == QAbstractItemDelegate::RevertModelCache))
         m_rows->cancel();
+    else if (empty)
+        m_rows->remove();
     if (leaves)
         focusNextPrevChild(next);
 }

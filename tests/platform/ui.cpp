@@ -1039,12 +1039,16 @@ TEST_F(FormTest, TypingReplacesNoCellThatNobodyChose)
     EXPECT_EQ(rowsAfter([&] { press("", add), press("", Qt::Key_Up), press("B"); }), "B");
     EXPECT_EQ(rowsAfter([&] { clickRow(0), press("B", Qt::Key_Escape), press("C"); }), "C");
     // A new row that stays empty was begun at the first of three.
-    for (const auto &[key, then] : {std::pair {Qt::Key_Escape, 0}, {Qt::Key_Up, 2}})
-        rowsAfter([&] {
+    for (const auto &[key, then, rows] : {std::tuple {Qt::Key_Escape, 0, "A D C"}, {Qt::Key_Up, 2, "A B C D"},
+             {Qt::Key_Return, 2, "A B C D"}, {Qt::Key_Backtab, 2, "A B C D"}})
+        EXPECT_EQ(rowsAfter([&] {
             press("B", enter), press("C", enter), clickRow(0), press("", add), press("", add), press("", key);
             EXPECT_EQ(equipment.recNo(), then);
             EXPECT_EQ(grid.selectedRows(), QList<int> {then});
-        });
+            grid.setFocus();
+            press("", Qt::Key_Down), press("D");
+        }),
+            rows);
     EXPECT_EQ(rowsAfter([&] {
         clickRow(0);
         QInputMethodEvent accent;

@@ -107,8 +107,10 @@ bool EditorPage::removeSelected(Grid &grid, const char *what, const std::functio
     DataSet &rows = *grid.rows();
     const int before = rows.recordCount();
     grid.flush(); // takes out a new row by itself in which nothing was typed
-    if (rows.recordCount() < before)
+    if (rows.recordCount() < before) {
+        rows.last(); // the next number belongs behind it
         return false;
+    }
     QList<int> selected = grid.selectedRows();
     const auto filled = selected.size() - std::count_if(selected.begin(), selected.end(), isEmpty);
     const auto question = [&] {

@@ -185,7 +185,7 @@ bool TVexo_common::ReleaseAbandonedLocks(const MessageKey &message)
     const QStringList marks = listed(selectRows(outline, marked, {}, "LOCK_USR"));
     const QStringList present = listed(selectRows(type.table, marked, {}, "LOCK_USR")); // where they were first
     for (const QString &user : marks)
-        if (!present.contains(user)) {
+        if (!present.contains(user) && !sameText(user, GetUsrID())) { // who asks is there, also when he has lost his mark
             MoveLockUsr(outline, marked, {}, user);
             released = true;
         }

@@ -1274,6 +1274,41 @@ TEST_F(EditorTest, WhatWasSignedMeanwhileStaysAsItIs)
     updateData("M_CM", {{"STATUS", 3}, {"LOCK_USR", "U1;U2;"}}, key.where());
     frmCargoManifest->sign();
     EXPECT_TRUE(answers.messages().last().startsWith("This message is in use by U2."));
+
+    // A colleague has taken over the page to which the user comes back, and the next one.
+    const auto takeOver = [&](const NodePath &node) {
+        updateData("M_CM", {{"LOCK_USR", "U2;"}}, key.where());
+        updateData("M_TREE", {{"LOCK_USR", "U2;"}}, outlineRow(key, node));
+    };
+    const auto marks = [&](const NodePath &node) { return usersOfManifest() + " " + usersOn(node); };
+    takeOver(general);
+    frmCargoManifest->validate();
+    EXPECT_TRUE(answers.messages().last().startsWith("Somebody else works on this"));
+    EXPECT_EQ(marks(general), "U2; U2;");
+    EXPECT_TRUE(frmCargoManifest->refresh());
+    EXPECT_TRUE(frmCargoManifest->isReadOnly());
+    EXPECT_EQ(marks(general), "U2;U1; U2;U1;");
+    takeOver(bill3);
+    EXPECT_TRUE(frmCargoManifest->moveTo(bill3));
+    EXPECT_TRUE(frmCargoManifest->isReadOnly());
+    EXPECT_TRUE(frmCargoManifest->close());
+    EXPECT_EQ(marks(bill3), "U2; U2;");
+}
+
+TEST_F(EditorTest, AnEmptyRowThatIsDeletedLeavesTheUserAtTheEnd)
+{
+    insertRows("M_EQPT", {"UMR", "MASTER_ID", "CON_ID", "CARGO_ID", "EQPT_ID", "CONTAINER_NO"},
+        {{"U", 3, 1, 1, 1, "A"}, {"U", 3, 1, 1, 2, "B"}, {"U", 3, 1, 1, 3, "C"}});
+    openCargoManifest("U");
+    EXPECT_TRUE(frmCargoManifest->moveTo(item1));
+    frmCargoManifest->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(frmCargoManifest));
+    const DataSet &rows = *page().form().grid("wdbgrdEQ")->rows();
+    EXPECT_EQ(rows.recNo(), 0);
+    for (const char *button : {"btbtnEQAdd", "btbtnEQDelete"})
+        page().findChild<QPushButton *>(button)->click();
+    EXPECT_EQ(rows.recordCount(), 3);
+    EXPECT_EQ(rows.recNo(), 2);
 }
 
 TEST_F(EditorTest, AResponseIsKeptWithItsQueryItem)

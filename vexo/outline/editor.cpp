@@ -90,10 +90,10 @@ bool ManifestEditor::takeMark()
 {
     if (!m_spec.sideBySide)
         return MessageWindow::takeMark();
+    moveUser({}, m_node); // first, as whoever leaves it at this moment does
     const Where free = message().where().is("TOTALLOCK", 0);
     if (!aVexo_common->MoveLockUsr(messageType(message().type).table, {}, free).first().exists())
         return false;
-    moveUser({}, m_node);
     return m_readOnly || !isTaken() || page()->isShared();
 }
 

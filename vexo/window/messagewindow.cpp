@@ -204,8 +204,12 @@ void MessageWindow::requireMark(const Row &stored)
 {
     if (const char *event = whatHappened(stored))
         throw words.error(event);
-    if (!hasMark(stored) && !takeMark())
+    if (hasMark(stored))
+        return;
+    Transaction transaction; // whoever is refused leaves none
+    if (!takeMark())
         throw words.error("MSG_TAKEN_MEANWHILE");
+    transaction.commit();
 }
 
 void MessageWindow::resetStatus(Transaction &t)

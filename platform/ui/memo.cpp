@@ -60,7 +60,8 @@ void Memo::tidy()
 void Memo::beginWord()
 {
     const QString ahead = toPlainText().left(textCursor().position()).remove('\n');
-    if (std::exchange(m_broken, false) && !textCursor().hasSelection() && !ahead.isEmpty() && !ahead.back().isSpace())
+    if (std::exchange(m_broken, false) && !isReadOnly() && !textCursor().hasSelection() && !ahead.isEmpty()
+        && !ahead.back().isSpace())
         insertPlainText(" ");
 }
 

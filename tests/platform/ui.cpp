@@ -300,6 +300,10 @@ TEST_F(FormTest, AMemoStaysOneLineAndCountsInsteadOfCutting)
     QApplication::clipboard()->clear();
     memo->paste();
     EXPECT_EQ(data.text("REMARKS"), "10 20 drums");
+    memo->setReadOnly(true); // a colleague is working there
+    QTest::keyClick(memo, Qt::Key_Return);
+    QTest::keyClicks(memo, "x");
+    EXPECT_EQ(data.text("REMARKS"), "10 20 drums");
 }
 
 TEST_F(FormTest, AWrappedMemoStoresOneLine)

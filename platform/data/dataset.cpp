@@ -271,6 +271,8 @@ void DataSet::put(int field, const QVariant &value, const QString &unfinished)
     QVariant stored = value;
     if (m_types.at(field) == Type::Text && value.toString().isEmpty())
         stored = key ? QVariant(QString("")) : QVariant();
+    if (stored.isNull() && unfinished.isEmpty() && base >= 0) // what is never missing has its default
+        stored = typedValue(m_table->columns.at(base).fallback, m_types.at(field));
     Record &record = current();
     QVariant &held = record.values[field];
     if (held == stored && held.isNull() == stored.isNull() && record.unfinished.value(field) == unfinished)
@@ -562,10 +564,8 @@ void DataSet::write(QList<Record> &undo)
             if (update == updates.end())
                 update = updates.insert(changed, updateSql(changed));
             QVariantList values;
-            for (const int i : changed) {
-                const Column &column = m_table->columns.at(m_baseColumn.at(i));
-                values << (column.required && record.values.at(i).isNull() ? column.fallback : record.values.at(i));
-            }
+            for (const int i : changed)
+                values << record.values.at(i);
             for (const int i : keyFields)
                 values << record.original.at(i);
             for (const int i : changed)

@@ -66,7 +66,7 @@ public:
     int width(ColumnName column) const; // the most characters that the field takes; 0 = no limit
     Type fieldType(ColumnName column) const;
 
-    // An empty text stores null, except in the key. Both start an edit when the row isn't being edited.
+    // An empty text stores null, except in the key, or the column's default. Both start an edit when the row isn't being edited.
     void setValue(ColumnName column, const QVariant &value);
     void setText(ColumnName column, const QString &text); // throws Error when it isn't a value of the column
     // Keeps what the user has typed and what isn't a value yet, such as half a date. The field is empty until it is one.

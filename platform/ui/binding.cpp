@@ -162,6 +162,11 @@ void Binding::flush()
 {
     m_input.catchUp();
     if (!m_unfinished) {
+        if (const QString least = stored(); m_rules.isNumber() && text().isEmpty() && !least.isEmpty()) { // its default
+            show(least);
+            if (m_input.isTyping())
+                m_input.takeBack(least); // the next digit replaces it
+        }
         m_held = text(); // what is saved now
         return;
     }

@@ -266,6 +266,20 @@ TEST_F(DataTest, WritesOnlyWhatChangedAndNoticesOthersChanges)
     updateData("M_CM", {{"VESSEL_NAME", "OTHER"}}, {{"UMR", "A1"}});
     mine.setText("VESSEL_NAME", "MOON");
     EXPECT_THROW(mine.updateBatch(), Error);
+
+    mine.open("M_CM", {{"UMR", "A1"}});
+    mine.setText("VERSION", "7");
+    mine.updateBatch();
+    for (const char *umr : {"A1", "A2"}) { // emptied, it has its default there, and so has a new row
+        mine.setText("VERSION", "");
+        for (const int version : {1, 2}) {
+            mine.updateBatch();
+            EXPECT_EQ(mine.toInt("VERSION"), version);
+            EXPECT_EQ(selectRow("M_CM", {{"UMR", umr}}).toInt("VERSION"), version);
+            mine.setValue("VERSION", version + 1);
+        }
+        mine.append({{"UMR", "A2"}});
+    }
 }
 
 // The answer to a commit can get lost: what was reported as failed is in the database already.

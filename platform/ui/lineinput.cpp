@@ -73,6 +73,20 @@ void LineInput::takeLine()
     take(text);
 }
 
+// A number that was pasted or typed over the one with which it begins looks as if it went on behind that.
+bool LineInput::isReplaced()
+{
+    const bool isTypedBehind = m_edit.text().size() == m_before.size() + 1;
+    if (!m_rules.isNumber() || m_before.isEmpty() || !m_edit.text().startsWith(m_before) || isTypedBehind)
+        return false;
+    m_edit.undo();
+    const bool wasSelected = m_edit.selectedText() == m_before;
+    while (m_edit.isRedoAvailable())
+        m_edit.redo();
+    m_edit.deselect(); // Qt leaves a wrong selection then
+    return wasSelected;
+}
+
 QString LineInput::applyRules()
 {
     const QString before = m_before, raw = m_edit.text();
@@ -82,15 +96,18 @@ QString LineInput::applyRules()
         emit cutOff(nullptr);
         return raw;
     }
-    TypedLine line = m_rules.cleaned(before, {raw, m_edit.cursorPosition(), m_cut});
+    const QString kept = isReplaced() ? QString() : before; // and typed on behind it
+    TypedLine line = m_rules.cleaned(kept, {raw, m_edit.cursorPosition(), m_cut});
     if (m_rules.exceeds(line.text, before)) {
         emit exceeded();
         if (m_edit.text() != raw) // taken back
             return m_edit.text();
     }
     line = m_rules.taken(before, line);
+    if (line.text == before && kept != before)
+        line.caret = -1; // what is pasted next replaces it, too
     m_cut = line.cut;
-    if (line.isCutOff || m_rules.bringsEnd(before, line.text))
+    if (line.isCutOff || m_rules.bringsEnd(kept, line))
         emit cutOff(line.isCutOff ? line.refusal : nullptr);
     if (line.refusal)
         tell(userError(line.refusal, {}).text());

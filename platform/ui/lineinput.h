@@ -28,6 +28,7 @@ protected:
 private:
     void takeLine();
     QString applyRules();
+    bool isReplaced();
     void replace(const QString &text);
 
     QLineEdit &m_edit;

@@ -85,7 +85,21 @@ bool LineRules::exceeds(const QString &text, const QString &before) const
     return limit && text.size() > qMax(qsizetype(limit), before.size());
 }
 
-// As one line. Blanks around what was pasted neither spoil a number nor push out the end of a text.
+// "18250.000" is 18250, while a whole number's "250.000" may be more.
+QString LineRules::withoutZeros(const QString &number) const
+{
+    static const QRegularExpression decimal("^[+-]?(\\d+|\\d{1,3}(,\\d{3})+)\\.\\d+$"), zeros("\\.?0+$");
+    return decimal.match(number).hasMatch() && !mayGroup(number) ? QString(number).remove(zeros) : number;
+}
+
+static QString withoutCommas(const QString &number)
+{
+    static const QRegularExpression grouped("^[+-]?[1-9]\\d{0,2}(,\\d{3})+(\\.\\d*)?$");
+    return grouped.match(number).hasMatch() ? QString(number).remove(',') : number;
+}
+
+// As one line. Blanks around what was pasted neither spoil a number nor push out the end of a text. A number that was pasted over
+// another one loses the commas and last zeros for which there is no room; typed ones stay, as digits may follow.
 TypedLine LineRules::cleaned(const QString &before, const TypedLine &line) const
 {
     const QString rest = line.text.mid(line.caret);
@@ -95,26 +109,34 @@ TypedLine LineRules::cleaned(const QString &before, const TypedLine &line) const
     const QString tight = now.trimmed();
     if (tight.size() > from && (isNumber() || exceeds(now + behind, before)))
         now = tight;
+    const bool replaces = isNumber() && behind.isEmpty() && now.size() > from + 1 && (before.isEmpty() || before.size() > from);
+    if (replaces && (!fits(now) || exceeds(now, before)))
+        now = withoutZeros(now);
+    if (const QString bare = withoutCommas(now); replaces && exceeds(now, before) && fits(bare) && !exceeds(bare, before))
+        now = bare;
     return {now + behind, int(now.size()), line.cut};
 }
 
 // "650kg" is 650, while "65o" may be 650, too.
 QString LineRules::plain(const QString &text) const
 {
-    static const QRegularExpression grouped("^[+-]?[1-9]\\d{0,2}(,\\d{3})+(\\.\\d*)?$");
     static const QRegularExpression unit("(?<=[\\d.])(?![oOI]+$)[^\\d\\s.,]\\D*$");
     if (!isNumber() || fits(text))
         return text;
-    QString plain = QString(text).remove(unit);
-    if (grouped.match(plain).hasMatch())
-        plain.remove(',');
+    const QString plain = withoutZeros(withoutCommas(QString(text).remove(unit)));
     return fits(plain) && !exceeds(plain, {}) ? plain : text;
+}
+
+bool LineRules::mayGroup(const QString &text) const
+{
+    static const QRegularExpression points("^[+-]?[1-9]\\d{0,2}(\\.\\d{3})+(\\.\\d{0,2})?$");
+    return !fits(text) && points.match(text).hasMatch() && fits(QString(text).remove('.'));
 }
 
 bool LineRules::isUnclear(const QString &text) const
 {
-    static const QRegularExpression commas("^[+-]?[\\d.]*,[\\d.,]*$"), points("^[+-]?[1-9]\\d{0,2}(\\.\\d{3})+(\\.\\d{0,2})?$");
-    return !fits(text) && (commas.match(text).hasMatch() || (points.match(text).hasMatch() && fits(QString(text).remove('.'))));
+    static const QRegularExpression commas("^[+-]?[\\d.]*,[\\d.,]*$");
+    return mayGroup(text) || (!fits(text) && commas.match(text).hasMatch());
 }
 
 // "12.5" is 12, never 125: a refused point takes along what is typed behind it. With "1.250,00" it comes back. A pasted "1.250 kg"
@@ -150,11 +172,11 @@ bool LineRules::goesOn(const QString &text) const
 }
 
 // A correction in the middle doesn't, nor do a number's decimals and unit behind digits that it didn't take.
-bool LineRules::bringsEnd(const QString &before, const QString &text) const
+bool LineRules::bringsEnd(const QString &before, const TypedLine &line) const
 {
-    const auto [from, behind] = sharedEnds(before, text);
-    const bool isBehind = isNumber() && from && from == before.size();
-    return text != before && !behind && !isBehind;
+    const auto [from, behind] = sharedEnds(before, line.text);
+    const bool isInside = behind && line.caret < line.text.size(), isBehind = isNumber() && from && from == before.size();
+    return line.text != before && !isInside && !isBehind;
 }
 
 // Above the limit a text loses the end of what was typed or pasted. A number takes all of it or nothing.
@@ -182,14 +204,14 @@ TypedLine LineRules::taken(const QString &before, TypedLine line) const
     const bool refused = foreign || (isNumber() && exceeds(line.text, before))
         || (!fits(line.text) && (!piece.isEmpty() || fits(before))); // of a stored one that doesn't fit, digits can be deleted
     if (refused || line.text != typed) {
-        static const QRegularExpression digits("^\\d+$"), noLoss("^\\.0*$");
+        static const QRegularExpression digits("^\\.?\\d+(\\.\\d+)?$"), digit("\\p{Nd}"), noLoss("^\\.0*$");
         const bool whole = !line.cut.isEmpty() && !fits("0."), tooMany = isNumber() && digits.match(piece).hasMatch();
         line.refusal = whole ? "NO_DECIMALS" : tooMany ? "TOO_MANY_DIGITS" : "NOT_TAKEN";
-        const QString lost = whole ? line.cut : before.contains('.') ? '.' + piece : piece;
-        line.isCutOff = (whole || tooMany) && !noLoss.match(lost).hasMatch();
+        const QString lost = whole && !refused ? line.cut : before.left(from).contains('.') ? '.' + piece : piece;
+        line.isCutOff = isNumber() && (whole || piece.contains(digit)) && !noLoss.match(lost).hasMatch();
     }
     if (refused)
-        return {before, from < old.size() ? -1 : from, line.cut, line.refusal, line.isCutOff};
+        return {before, from < old.size() ? -1 : from, {}, line.refusal, line.isCutOff};
     if (exceeds(line.text, before)) {
         int end = line.caret - int(line.text.size() - qMax(qsizetype(limit), before.size()));
         if (end > 0 && line.text.at(end - 1).isHighSurrogate())

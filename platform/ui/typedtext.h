@@ -47,12 +47,14 @@ struct LineRules
     bool exceeds(const QString &text, const QString &before) const; // it may stay as long as it was
     TypedLine cleaned(const QString &before, const TypedLine &line) const; // as one line, still with what exceeds the limit
     TypedLine taken(const QString &before, TypedLine line) const;
-    bool bringsEnd(const QString &before, const QString &text) const; // the user did something about an end that was missing
+    bool bringsEnd(const QString &before, const TypedLine &line) const; // the user did something about an end that was missing
     bool fits(const QString &text) const { return !isNumber() || number.match(text).hasMatch(); }
     QString plain(const QString &text) const; // a number without the commas that group its thousands, and without its unit
 
 private:
     bool goesOn(const QString &text) const;
+    bool mayGroup(const QString &text) const; // by its points
     bool isUnclear(const QString &text) const;
+    QString withoutZeros(const QString &number) const; // behind its point
     TypedLine withoutPoint(TypedLine line, int from) const;
 };

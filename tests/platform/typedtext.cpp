@@ -4,6 +4,7 @@
 TEST(TypedText, ALineTakesWhatItsRulesAllow)
 {
     LineRules text {.limit = 5}, code {.limit = 5, .upperCase = true, .ascii = true}, whole, weight;
+    LineRules kilos {.limit = 8, .number = pictureExpression("9(15)v999")};
     whole.number = pictureExpression("9(6)");
     weight.number = pictureExpression("9(5)v99");
     struct Case
@@ -37,6 +38,21 @@ TEST(TypedText, ALineTakesWhatItsRulesAllow)
         {weight, "24", "24,5|", "24,5|", ""},
         {weight, "12.34", "12.345|", "12.345|", ""}, // twelve thousand?
         {weight, "0.25", "0.255|", "0.25|", "TOO_MANY_DIGITS"},
+        {kilos, "2900", "18250.000|", "18250|", ""}, // pasted over it
+        {kilos, "2900", "18250.500|", "18250.5|", ""},
+        {kilos, "2900", "18,250.000|", "18,250|", ""},
+        {kilos, "2900", "1,825,041.00|", "1825041|", ""},
+        {kilos, "123456", "12345CARTONS|", "123456", "NOT_TAKEN"}, // pasted over the last digit
+        {kilos, "2900", "118250.25|", "2900", "TOO_MANY_DIGITS"},
+        {kilos, "2900", "18 041|", "2900", "NOT_TAKEN"},
+        {kilos, "18250", "18250.755|", "18250|", "TOO_MANY_DIGITS"},
+        {kilos, "18250", "1825041.00|", "18250|", "TOO_MANY_DIGITS"}, // perhaps pasted behind it
+        {kilos, "18250.00", "18250.000|", "18250.00|", "TOO_MANY_DIGITS"}, // typed, and perhaps with a 5 to come
+        {weight, "2", "1250.000|", "1250|", ""},
+        {weight, "2", "12.500|", "12.500|", ""}, // twelve thousand?
+        {weight, "9", "250.000|", "250|", ""},
+        {weight, "1,250.50", "1,250.0|", "1,250.0|", ""}, // typed over the decimals, with a 5 to come
+        {whole, "2", "1250.000|", "1250|", ""},
     };
     for (const Case &one : cases) {
         const QString before = QString::fromUtf8(one.before);

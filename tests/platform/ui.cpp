@@ -453,6 +453,75 @@ TEST_F(FormTest, FieldsAndCellsStoreTheSameOfWhatIsTypedAndPasted)
         }
 }
 
+TEST_F(FormTest, AnEmptiedNumberThatIsNeverMissingHasItsDefault)
+{
+    auto *version = control<QLineEdit>("wVersion");
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    data.setText("VERSION", "7");
+    version->setFocus();
+    version->selectAll();
+    QTest::keyClick(version, Qt::Key_Delete);
+    EXPECT_EQ(version->text(), "");
+    form.flush(); // as a save does
+    EXPECT_EQ(version->text(), "1");
+    QTest::keyClicks(version, "2");
+    EXPECT_EQ(version->text() + data.text("VERSION"), "22");
+    QTest::keyClick(version, Qt::Key_Backspace);
+    control<QLineEdit>("wRefNo")->setFocus();
+    EXPECT_EQ(version->text() + data.text("VERSION"), "11");
+}
+
+// Where it isn't taken, the old one would go out: the field says so until the user is there again.
+TEST_F(FormTest, APastedNumberTakesThePlaceOfTheOldOne)
+{
+    insertData("M_CARGO", {{"UMR", "U"}, {"MASTER_ID", 1}, {"CON_ID", 1}, {"CARGO_ID", 1}});
+    DataSet cargo;
+    cargo.open("M_CARGO", {{"UMR", "U"}});
+    QLineEdit edit(&page);
+    const Binding binding(&edit, cargo, {.column = "CAR_WGT"});
+    struct Case
+    {
+        const char *before, *pasted, *stored;
+        bool behind = false;
+    };
+    for (const Case &one : {Case {"2900", "18250.000", "18250"}, {"1", "18250.000", "18250"}, {"18250", "18250.500", "18250.5"},
+             {"2900", "1,825,041.00", "1825041"}, {"2900", "1.50000000", "1.5"}, {"2900", "118250.25", "2900"},
+             {"41", "18 041", "41"}, {"1.5", "100000000", "1.5"}, {"18250", "41.00", "18250", true}}) {
+        cargo.setText("CAR_WGT", one.before);
+        edit.selectAll();
+        if (one.behind)
+            edit.end(false);
+        QApplication::clipboard()->setText(one.pasted);
+        edit.paste();
+        EXPECT_EQ(cargo.text("CAR_WGT"), one.stored) << one.pasted;
+        EXPECT_EQ(binding.isWhole(), strcmp(one.before, one.stored) != 0) << one.pasted;
+    }
+    for (const char *before : {"1", "2900"}) { // the next one replaces it, too
+        cargo.setText("CAR_WGT", before);
+        edit.selectAll();
+        for (const char *pasted : {"118250.25", "18250"}) {
+            QApplication::clipboard()->setText(pasted);
+            edit.paste();
+        }
+        EXPECT_EQ(cargo.text("CAR_WGT"), "18250") << before;
+        EXPECT_TRUE(binding.isWhole()) << before;
+        edit.selectAll();
+        QApplication::clipboard()->setText("118250.25");
+        edit.paste();
+        EXPECT_FALSE(binding.isWhole()) << before;
+        QTest::keyClicks(&edit, "18250.75");
+        EXPECT_EQ(cargo.text("CAR_WGT"), "18250.75") << before;
+        EXPECT_TRUE(binding.isWhole()) << before;
+    }
+    QLineEdit volume(&page);
+    const Binding teu(&volume, cargo, {.column = "CAR_VOLTEU", .picture = "9(4)v99"});
+    QApplication::clipboard()->setText("18250.5");
+    volume.paste();
+    QTest::keyClicks(&volume, "12");
+    EXPECT_EQ(cargo.text("CAR_VOLTEU"), "12");
+}
+
 // "24,5" may be 24.5, and half a date none at all: whoever typed it finds it again, and no save passes by it.
 TEST_F(FormTest, WhatIsNoValueStaysInItsRowUnstored)
 {

@@ -204,6 +204,29 @@ TEST_F(ImportQueueTest, SigningFollowsOnRequest)
     EXPECT_EQ(queue(), QStringList("4 b.xml"));
 }
 
+TEST_F(ImportQueueTest, WhoeverHasAWindowHearsOfWhatWaitsForPeople)
+{
+    updateData("CMPY_C", {{"SIGNSN", "12"}, {"SIGNPWD", "x"}}, {});
+    signFailure = "The key has expired.";
+    const QString file = drop("a.xml");
+    UpdateImportQ();
+    const MessageAnswers answers;
+    importQueuedFile(file, true);
+    EXPECT_EQ(answers.messages(), QStringList("The key has expired."));
+    // Opened by a colleague before it was validated.
+    lockElsewhere("U2");
+    updateData("M_CM", {{"STATUS", 1}, {"LOCK_USR", "U2;"}}, {});
+    updateData("IMPORT_Q", {{"FLATFILE", file}, {"STATUS", importWaiting}, {"UMR", selectRow("M_CM", {}).value("UMR")}}, {});
+    importQueuedFile(file, true);
+    EXPECT_TRUE(answers.messages().last().contains("someone opened it")) << qPrintable(answers.messages().join('|'));
+    EXPECT_EQ(answers.messages().size(), 2);
+    data.rights = [](const QString &, Right) -> bool { throw Error("The rights can't be read."); };
+    drop("b.xml");
+    UpdateImportQ();
+    importQueuedFile(ImportPath + "b.xml", true);
+    EXPECT_EQ(answers.messages().last(), "The rights can't be read.");
+}
+
 // Whose workstation takes a file up is chance: those who may sign must see what is left for them.
 TEST_F(ImportQueueTest, WhatItsUserMayNotSignWaitsForOthers)
 {

@@ -39,6 +39,11 @@ private:
     void sign();
     Outcome signLeft(const Row &entry);
     void fail(const QString &reason) { m_reason += (m_reason.isEmpty() ? "" : "\n\r") + reason; }
+    void leave(const QString &reason) // customs don't get the manifest before somebody has seen to it
+    {
+        fail(reason);
+        m_failures << reason;
+    }
     void report(const QString &text, const char *category = "IMPORT") const
     {
         Host::instance().data->log(text, "VEXO", category, false);
@@ -98,7 +103,7 @@ void Run::validate()
     if (removed || IsGeneralStatus(gsCompleted, stored.toInt("STATUS")))
         return; // by a user, since a run was cut short, or the run had come that far
     if (!common.TakeTotalLock(message))
-        return fail(texts("IN_USE", m_umr));
+        return leave(texts("IN_USE", m_umr));
     const MessageLock lock(message);
     common.UpdateMsgVexo(m_sid, m_umr, {{"VALIDATING", true}, {"DELETED", false}});
     ValidationResult verdict;
@@ -154,11 +159,11 @@ void Run::sign()
     }
     try {
         if (const SignResult result = importSteps.sign({"EMCM01", {m_umr}}); result.outcome != SignResult::Signed)
-            fail(result.reason);
+            leave(result.reason);
     } catch (const std::exception &error) {
         const QString reason = textOf(error);
         report(texts.log("SYS_SIGN_ERR", m_umr, reason), "SECURITY");
-        fail(texts("SYS_SIGN_ERR", m_umr, reason));
+        leave(texts("SYS_SIGN_ERR", m_umr, reason));
     }
 }
 
@@ -220,7 +225,7 @@ Run::Outcome Run::start()
         }
         return Outcome::PutOff;
     } catch (const std::exception &error) {
-        fail(textOf(error));
+        leave(textOf(error));
     }
     if (m_reason.isEmpty() && m_remains == m_file) {
         fail(texts("FILE_STAYS", m_umr));

@@ -225,6 +225,41 @@ TEST_F(RemarksTest, PartiesWithoutAName)
     EXPECT_EQ(remarks("EMCI01"), "The second contact person has no name and isn't sent.");
 }
 
+TEST_F(RemarksTest, AnotherCompanyAtTheFormerAddress)
+{
+    for (const auto &[type, key] : {std::pair {"EMCM01", Fields {{"UMR", "A1"}}}, {"EMMT01", Fields {{"ID", 1}}}}) {
+        const MessageType &own = messageType(type);
+        const QString consignments = own.tableOf("CNSGNT");
+        const Fields sent {{"VERSION", 1}},
+            party {{"MASTER_ID", 1}, {"CON_ID", 1}, {"CNEE_NAME", "Sun"}, {"CNEE_ADDR1", "1 Road"}, {"CNEE_BRNO", "12"},
+                {"NP1_NAME", "Ann"}, {"NP1_COUNTRY", "HK"}};
+        insertData(own.table, key + Fields {{"VERSION", 2}} + (own.sharesTables() ? Fields {{"MSG_ID", type}} : Fields()));
+        insertData(consignments, key + party);
+        insertData(consignments + "_HISTORY", key + party + sent);
+        for (const auto &[name, address, number, remark] : {std::tuple {"SUN", "1 Road", "12", ""}, {"Lucky", "2 Road", "", ""},
+                 {"Lucky", "1 Road", "34", "Lucky (Sun)"}, {"Lucky", "2 Road", "12", "Lucky (Sun)"}}) {
+            updateData(
+                consignments, {{"CNEE_NAME", name}, {"CNEE_ADDR1", address}, {"CNEE_BRNO", number}, {"NP1_NAME", name}}, {});
+            EXPECT_EQ(remarks(type).section(": ", 1).section('.', 0, 0), remark) << type;
+        }
+    }
+}
+
+// A first line such as "Hong Kong" says little, and a manifest's file numbers consignments anew.
+TEST_F(RemarksTest, PartiesWhoHaveOnlyMoved)
+{
+    insertData("M_CM", {{"UMR", "A1"}, {"VERSION", 2}});
+    const QStringList columns {"UMR", "MASTER_ID", "CON_ID", "CNEE_NAME", "CNEE_ADDR1", "CNEE_ADDR2", "CNEE_TEL"};
+    insertRows("M_CNSGNT_HISTORY", columns + QStringList("VERSION"),
+        {{"A1", 1, 1, "Alpha", "HK", "1 Road", "11", 1}, {"A1", 1, 2, "Beta", "HK", "", "11", 1}});
+    insertRows("M_CNSGNT", columns, {{"A1", 1, 1, "Beta", "HK", "", "11"}});
+    EXPECT_EQ(remarks(), "");
+    for (const auto &[address, remark] : {std::pair {"9 Road", ""}, {"1 Road", "Dragon (Alpha)"}}) {
+        updateData("M_CNSGNT", {{"CNEE_NAME", "Dragon"}, {"CNEE_ADDR2", address}, {"CNEE_TEL", ""}}, {});
+        EXPECT_EQ(remarks().section(": ", 1).section('.', 0, 0), remark);
+    }
+}
+
 TEST_F(RemarksTest, QuestionsWithoutAnAnswerAndChangedOnes)
 {
     for (const char *query : {"Q1", "Q2"}) {

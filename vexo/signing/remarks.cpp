@@ -233,6 +233,72 @@ void lookAtParties(Messages &messages)
     }
 }
 
+constexpr const char *parties[] {"CNOR_", "CNEE_", "NP1_", "NP2_", "NP3_"};
+
+// Its name, telephone, registration number and address.
+QStringList partyOf(const Row &consignment, const QString &party)
+{
+    const auto text = [&](const char *detail) {
+        return consignment.has(party + detail) ? foldKey(consignment.text(party + detail)) : QString();
+    };
+    return {text("NAME"), text("TEL"), text("BRNO"), text("ADDR1") + text("ADDR2") + text("ADDR3") + text("ADDR4")};
+}
+
+// "Lucky (Sun)" where Lucky goes out under what customs know of Sun.
+QStringList renamedParties(const Row &now, const Row &sent, const QSet<QStringList> &known)
+{
+    QStringList names;
+    for (const QString party : parties) {
+        const QStringList own = partyOf(now, party), former = partyOf(sent, party);
+        const auto isKept = [&](int detail) { return !own[detail].isEmpty() && own[detail] == former[detail]; };
+        const bool isRenamed = !own[0].isEmpty() && !former[0].isEmpty() && own[0] != former[0];
+        if (isRenamed && !known.contains(own) && (isKept(1) || isKept(2) || isKept(3)))
+            names << QStringLiteral("%1 (%2)").arg(now.text(party + "NAME"), sent.text(party + "NAME"));
+    }
+    return names;
+}
+
+// The page shows names alone: who types another company over one may leave it the former one's address and numbers.
+void lookAtRenamedParties(Messages &messages)
+{
+    const MessageType &type = typeOf(messages);
+    QVariantList amendments;
+    QList<QVariantList> versions; // that customs have
+    for (const auto &[key, header, remarks] : std::as_const(messages))
+        if (const int version = header.toInt("VERSION"); version > 1) {
+            amendments << key.values.first();
+            versions << QVariantList {key.values.first(), version - 1};
+        }
+    if (amendments.isEmpty())
+        return;
+    const Table &table = Catalogue::instance().table(type.tableOf("CNSGNT"));
+    const QStringList key = table.key, columns = key + table.names().filter(QRegularExpression("_(NAME|TEL|BRNO|ADDR\\d)$"));
+    const QString consignments = "SELECT " + columns.join(", ") + " FROM " + table.name;
+    const Where ours = Where().in(type.key, amendments), theirs = Where().in({type.key, "VERSION"}, versions);
+    const QString now = consignments + ours.clause(), sent = consignments + "_HISTORY" + theirs.clause();
+    const Rows before = Connection::instance().read(
+        sent + " EXCEPT " + now + " ORDER BY " + key.join(", "), theirs.values() + ours.values(), {table.name});
+    if (before.isEmpty())
+        return;
+    const Rows changed = Connection::instance().read(now + " EXCEPT " + sent, ours.values() + theirs.values(), {table.name});
+    const RowIndex beforeIn(before, {type.key}), changedTo(changed, {key.begin(), key.end()});
+    for (auto &[message, header, remarks] : messages) {
+        const QList<int> own = beforeIn.find(message.values);
+        QSet<QStringList> known; // a file numbers consignments anew: their parties have only moved then
+        for (const int at : own)
+            for (const char *party : parties)
+                known << partyOf(before.at(at), party);
+        QStringList names;
+        for (const int at : own) {
+            const Row former = before.at(at);
+            names += renamedParties(changedTo.first({former.value(0), former.value(1), former.value(2)}), former, known);
+        }
+        names.removeDuplicates();
+        if (!names.isEmpty())
+            remarks << texts("REMARK_RENAMED", listed(names));
+    }
+}
+
 void lookAtContacts(Messages &messages)
 {
     for (auto &[key, carrier, remarks] : messages)
@@ -381,6 +447,7 @@ constexpr Remark all[] {
     {"EMCM01", lookAtMissingBills},
     {"EMCM01", lookAtJourneys},
     {"EMCM01 EMMT01", lookAtParties},
+    {"EMCM01 EMMT01", lookAtRenamedParties},
     {"EMCI01", lookAtContacts},
     {"EMCM01 EMMT01 EMQR01", lookAtAnswers},
     {"EMQR01", lookAtDemands},

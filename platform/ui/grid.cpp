@@ -92,25 +92,6 @@ void CellDelegate::goDown() const
         table->edit(below);
 }
 
-void CutCells::set(Cell cell, const QString &text, const QString &reason)
-{
-    if (reason.isEmpty())
-        m_cells.remove(cell);
-    else
-        m_cells[cell] = {text, reason};
-}
-
-QVariant CutCells::data(Cell cell, const QString &text, int role) const
-{
-    const auto found = m_cells.find(cell);
-    if (found == m_cells.end() || found->first() != text)
-        return {};
-    return role == Qt::DisplayRole   ? "! " + text
-        : role == Qt::ToolTipRole    ? QVariant(found->last())
-        : role == Qt::ForegroundRole ? QVariant(warningColour())
-                                     : QVariant();
-}
-
 void GridModel::setRows(
     DataSet *rows, std::span<const GridColumn> columns, const QStringList &titles, const QList<CodeList> &lists)
 {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "platform/data/dataset.h"
+#include "platform/ui/cutcells.h"
 #include "platform/ui/field.h"
 
 #include <QAbstractTableModel>
@@ -27,19 +28,6 @@ struct GridColumn
     bool upperCase = false;
     bool fixed = false; // never typed into; where the first column is, so are the rows, or they come from a field or a dialog
     bool spare = false; // hidden while no row has a text in it
-};
-
-// Cells in which the end of what was typed is missing. They say so until they were open again, or hold another text.
-class CutCells
-{
-public:
-    using Cell = std::pair<qint64, int>; // row and column
-    bool isEmpty() const { return m_cells.isEmpty(); }
-    void set(Cell cell, const QString &text, const QString &reason); // without a reason it is whole
-    QVariant data(Cell cell, const QString &text, int role) const; // null: as if nothing were missing
-
-private:
-    QHash<Cell, QStringList> m_cells;
 };
 
 class GridModel : public QAbstractTableModel
